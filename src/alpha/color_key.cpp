@@ -162,17 +162,18 @@ NuqStatus compositeWithKey(Image<const uint8_t> src1, uint8_t alpha1, Image<cons
 
 using namespace nuqi;
 
-#define KEY(type, T, layout, Key, key, function)                                                 \
+#define KEY(type, T, layout, function)                                                           \
   NuqStatus nuqiCompColorKey_##type##_##layout##R(                                               \
       const T* src1, int32_t src1Step, const T* src2, int32_t src2Step, T* dst, int32_t dstStep, \
-      NuqSize roiSize, Key colorKey) {                                                           \
-    return function({src1, src1Step}, {src2, src2Step}, {dst, dstStep}, roiSize, key);           \
+      NuqSize roiSize, PerChannel<T, Layout::layout> colorKey) {                                 \
+    return function(                                                                             \
+        {src1, src1Step}, {src2, src2Step}, {dst, dstStep}, roiSize, addressOf(colorKey));       \
   }
-#define KEY_OF_ONE(type, T) KEY(type, T, C1, T, &colorKey, (replaceKey<T, T>))
-#define KEYS(type, T, FourElements)                          \
-  KEY_OF_ONE(type, T)                                        \
-  KEY(type, T, C3, const T*, colorKey, replaceKeyOfThree<T>) \
-  KEY(type, T, C4, const T*, colorKey, (replaceKey<FourElements, T>))
+#define KEY_OF_ONE(type, T) KEY(type, T, C1, (replaceKey<T, T>))
+#define KEYS(type, T, FourElements)      \
+  KEY_OF_ONE(type, T)                    \
+  KEY(type, T, C3, replaceKeyOfThree<T>) \
+  KEY(type, T, C4, (replaceKey<FourElements, T>))
 
 KEYS(8u, uint8_t, uint32_t)
 KEYS(16s, int16_t, uint64_t)

@@ -326,36 +326,37 @@ using namespace nuqi;
         {src, srcStep}, {srcDst, srcDstStep}, {srcDst, srcDstStep}, roiSize kind##_ARGUMENTS);  \
   }
 
-// C1 takes its constant by value.
-#define CONSTANTS(kind, code, T, layout, Value, address, suffix, Step, Size)                       \
-  NuqStatus nuqiDivC_##code##_##layout##R##suffix(const T* src, Step srcStep, Value value, T* dst, \
-                                                  Step dstStep, Size roiSize kind##_PARAMETERS) {  \
-    return divideByConstants<Layout::layout, T>(                                                   \
-        {src, srcStep}, address, {dst, dstStep}, roiSize kind##_ARGUMENTS);                        \
-  }                                                                                                \
-  NuqStatus nuqiDivC_##code##_##layout##IR##suffix(                                                \
-      Value value, T* srcDst, Step srcDstStep, Size roiSize kind##_PARAMETERS) {                   \
-    return divideByConstants<Layout::layout, T>(                                                   \
-        {srcDst, srcDstStep}, address, {srcDst, srcDstStep}, roiSize kind##_ARGUMENTS);            \
+#define CONSTANTS(kind, code, T, layout, suffix, Step, Size)                                     \
+  NuqStatus nuqiDivC_##code##_##layout##R##suffix(                                               \
+      const T* src, Step srcStep, PerChannel<T, Layout::layout> value, T* dst, Step dstStep,     \
+      Size roiSize kind##_PARAMETERS) {                                                          \
+    return divideByConstants<Layout::layout, T>(                                                 \
+        {src, srcStep}, addressOf(value), {dst, dstStep}, roiSize kind##_ARGUMENTS);             \
+  }                                                                                              \
+  NuqStatus nuqiDivC_##code##_##layout##IR##suffix(                                              \
+      PerChannel<T, Layout::layout> value, T* srcDst, Step srcDstStep,                           \
+      Size roiSize kind##_PARAMETERS) {                                                          \
+    return divideByConstants<Layout::layout, T>(                                                 \
+        {srcDst, srcDstStep}, addressOf(value), {srcDst, srcDstStep}, roiSize kind##_ARGUMENTS); \
   }
 
-#define SIZES(kind, code, T, layout, Value, address, suffix)                                 \
+#define SIZES(kind, code, T, layout, suffix)                                                 \
   IMAGES(nuqiDiv, divideImages, kind, code, T, layout, suffix, int32_t, NuqSize)             \
   IMAGES(nuqiDiv, divideImages, kind, code, T, layout, suffix##_L, int64_t, const NuqSizeL*) \
-  CONSTANTS(kind, code, T, layout, Value, address, suffix, int32_t, NuqSize)                 \
-  CONSTANTS(kind, code, T, layout, Value, address, suffix##_L, int64_t, const NuqSizeL*)
+  CONSTANTS(kind, code, T, layout, suffix, int32_t, NuqSize)                                 \
+  CONSTANTS(kind, code, T, layout, suffix##_L, int64_t, const NuqSizeL*)
 
-#define INTEGERS(code, T, layout, Value, address)     \
-  SIZES(SCALED, code, T, layout, Value, address, Sfs) \
+#define INTEGERS(code, T, layout)     \
+  SIZES(SCALED, code, T, layout, Sfs) \
   IMAGES(nuqiDiv_Round, divideRounded, ROUNDED, code, T, layout, Sfs, int32_t, NuqSize)
 
-#define LAYOUTS(FORMS, code, T)       \
-  FORMS(code, T, C1, T, &value)       \
-  FORMS(code, T, C3, const T*, value) \
-  FORMS(code, T, C4, const T*, value) \
-  FORMS(code, T, AC4, const T*, value)
+#define LAYOUTS(FORMS, code, T) \
+  FORMS(code, T, C1)            \
+  FORMS(code, T, C3)            \
+  FORMS(code, T, C4)            \
+  FORMS(code, T, AC4)
 
-#define FLOATS(code, T, layout, Value, address) SIZES(PLAIN, code, T, layout, Value, address, )
+#define FLOATS(code, T, layout) SIZES(PLAIN, code, T, layout, )
 
 LAYOUTS(INTEGERS, 8u, uint8_t)
 LAYOUTS(INTEGERS, 16u, uint16_t)

@@ -55,63 +55,53 @@ NuqStatus combine(Image<const T> src, const T* value, Image<T> dst, const Region
   return nuqOk;
 }
 
-// C1 takes its constant by value.
-template <typename T>
-const T* addressOf(const T& value) {
-  return &value;
-}
-template <typename T>
-const T* addressOf(const T* const& values) {
-  return values;
-}
-
 }  // namespace nuqi::image_and_constants
 
-#define NUQI_CONSTANTS_SCALED(operation, code, T, Value, layout, suffix, Step, Size)         \
-  NuqStatus nuqi##operation##C_##code##_##layout##RSfs##suffix(                              \
-      const T* src, Step srcStep, Value value, T* dst, Step dstStep, Size roiSize,           \
-      int32_t scaleFactor) {                                                                 \
-    using namespace nuqi::image_and_constants;                                               \
-    return combine<nuqi::operation, nuqi::Layout::layout, false, T>(                         \
-        {src, srcStep}, addressOf(value), {dst, dstStep}, roiSize, scaleFactor);             \
-  }                                                                                          \
-  NuqStatus nuqi##operation##C_##code##_##layout##IRSfs##suffix(                             \
-      Value value, T* srcDst, Step srcDstStep, Size roiSize, int32_t scaleFactor) {          \
-    using namespace nuqi::image_and_constants;                                               \
-    return combine<nuqi::operation, nuqi::Layout::layout, true, T>(                          \
-        {srcDst, srcDstStep}, addressOf(value), {srcDst, srcDstStep}, roiSize, scaleFactor); \
+#define NUQI_CONSTANTS_SCALED(operation, code, T, layout, suffix, Step, Size)                    \
+  NuqStatus nuqi##operation##C_##code##_##layout##RSfs##suffix(                                  \
+      const T* src, Step srcStep, nuqi::PerChannel<T, nuqi::Layout::layout> value, T* dst,       \
+      Step dstStep, Size roiSize, int32_t scaleFactor) {                                         \
+    using namespace nuqi;                                                                        \
+    return image_and_constants::combine<operation, Layout::layout, false, T>(                    \
+        {src, srcStep}, addressOf(value), {dst, dstStep}, roiSize, scaleFactor);                 \
+  }                                                                                              \
+  NuqStatus nuqi##operation##C_##code##_##layout##IRSfs##suffix(                                 \
+      nuqi::PerChannel<T, nuqi::Layout::layout> value, T* srcDst, Step srcDstStep, Size roiSize, \
+      int32_t scaleFactor) {                                                                     \
+    using namespace nuqi;                                                                        \
+    return image_and_constants::combine<operation, Layout::layout, true, T>(                     \
+        {srcDst, srcDstStep}, addressOf(value), {srcDst, srcDstStep}, roiSize, scaleFactor);     \
   }
 
-#define NUQI_CONSTANTS_FLOAT(operation, Value, layout, suffix, Step, Size)                   \
-  NuqStatus nuqi##operation##C_32f_##layout##R##suffix(                                      \
-      const float* src, Step srcStep, Value value, float* dst, Step dstStep, Size roiSize) { \
-    using namespace nuqi::image_and_constants;                                               \
-    return combine<nuqi::operation, nuqi::Layout::layout, false, float>(                     \
-        {src, srcStep}, addressOf(value), {dst, dstStep}, roiSize);                          \
-  }                                                                                          \
-  NuqStatus nuqi##operation##C_32f_##layout##IR##suffix(                                     \
-      Value value, float* srcDst, Step srcDstStep, Size roiSize) {                           \
-    using namespace nuqi::image_and_constants;                                               \
-    return combine<nuqi::operation, nuqi::Layout::layout, true, float>(                      \
-        {srcDst, srcDstStep}, addressOf(value), {srcDst, srcDstStep}, roiSize);              \
+#define NUQI_CONSTANTS_FLOAT(operation, layout, suffix, Step, Size)                        \
+  NuqStatus nuqi##operation##C_32f_##layout##R##suffix(                                    \
+      const float* src, Step srcStep, nuqi::PerChannel<float, nuqi::Layout::layout> value, \
+      float* dst, Step dstStep, Size roiSize) {                                            \
+    using namespace nuqi;                                                                  \
+    return image_and_constants::combine<operation, Layout::layout, false, float>(          \
+        {src, srcStep}, addressOf(value), {dst, dstStep}, roiSize);                        \
+  }                                                                                        \
+  NuqStatus nuqi##operation##C_32f_##layout##IR##suffix(                                   \
+      nuqi::PerChannel<float, nuqi::Layout::layout> value, float* srcDst, Step srcDstStep, \
+      Size roiSize) {                                                                      \
+    using namespace nuqi;                                                                  \
+    return image_and_constants::combine<operation, Layout::layout, true, float>(           \
+        {srcDst, srcDstStep}, addressOf(value), {srcDst, srcDstStep}, roiSize);            \
   }
 
-#define NUQI_ONE_VALUE(T) T
-#define NUQI_VALUES(T) const T*
+#define NUQI_CONSTANTS_SIZE(operation, layout, suffix, Step, Size)            \
+  NUQI_CONSTANTS_SCALED(operation, 8u, uint8_t, layout, suffix, Step, Size)   \
+  NUQI_CONSTANTS_SCALED(operation, 16u, uint16_t, layout, suffix, Step, Size) \
+  NUQI_CONSTANTS_SCALED(operation, 16s, int16_t, layout, suffix, Step, Size)  \
+  NUQI_CONSTANTS_FLOAT(operation, layout, suffix, Step, Size)
 
-#define NUQI_CONSTANTS_SIZE(operation, layout, value, suffix, Step, Size)                      \
-  NUQI_CONSTANTS_SCALED(operation, 8u, uint8_t, value(uint8_t), layout, suffix, Step, Size)    \
-  NUQI_CONSTANTS_SCALED(operation, 16u, uint16_t, value(uint16_t), layout, suffix, Step, Size) \
-  NUQI_CONSTANTS_SCALED(operation, 16s, int16_t, value(int16_t), layout, suffix, Step, Size)   \
-  NUQI_CONSTANTS_FLOAT(operation, value(float), layout, suffix, Step, Size)
-
-#define NUQI_CONSTANTS_LAYOUT(operation, layout, value)             \
-  NUQI_CONSTANTS_SIZE(operation, layout, value, , int32_t, NuqSize) \
-  NUQI_CONSTANTS_SIZE(operation, layout, value, _L, int64_t, const NuqSizeL*)
+#define NUQI_CONSTANTS_LAYOUT(operation, layout)             \
+  NUQI_CONSTANTS_SIZE(operation, layout, , int32_t, NuqSize) \
+  NUQI_CONSTANTS_SIZE(operation, layout, _L, int64_t, const NuqSizeL*)
 
 // Defines all forms of nuqi<operation>C.
-#define NUQI_IMAGE_AND_CONSTANTS(operation)            \
-  NUQI_CONSTANTS_LAYOUT(operation, C1, NUQI_ONE_VALUE) \
-  NUQI_CONSTANTS_LAYOUT(operation, C3, NUQI_VALUES)    \
-  NUQI_CONSTANTS_LAYOUT(operation, C4, NUQI_VALUES)    \
-  NUQI_CONSTANTS_LAYOUT(operation, AC4, NUQI_VALUES)
+#define NUQI_IMAGE_AND_CONSTANTS(operation) \
+  NUQI_CONSTANTS_LAYOUT(operation, C1)      \
+  NUQI_CONSTANTS_LAYOUT(operation, C3)      \
+  NUQI_CONSTANTS_LAYOUT(operation, C4)      \
+  NUQI_CONSTANTS_LAYOUT(operation, AC4)

@@ -67,24 +67,24 @@ using namespace nuqi;
         src, srcStep, srcDst, srcDstStep, srcDst, srcDstStep, roiSize);                          \
   }
 
-// C1 takes its constant by value.
-#define CONSTANT(operation, type, T, layout, Value, address)                                  \
-  NuqStatus nuqi##operation##C_##type##_##layout##R(                                          \
-      const T* src, int32_t srcStep, Value value, T* dst, int32_t dstStep, NuqSize roiSize) { \
-    return combineConstant<operation, Layout::layout, T>(                                     \
-        src, srcStep, address, dst, dstStep, roiSize);                                        \
-  }                                                                                           \
-  NuqStatus nuqi##operation##C_##type##_##layout##IR(                                         \
-      Value value, T* srcDst, int32_t srcDstStep, NuqSize roiSize) {                          \
-    return combineConstant<operation, Layout::layout, T>(                                     \
-        srcDst, srcDstStep, address, srcDst, srcDstStep, roiSize);                            \
+#define CONSTANT(operation, type, T, layout)                                                       \
+  NuqStatus nuqi##operation##C_##type##_##layout##R(                                               \
+      const T* src, int32_t srcStep, PerChannel<T, Layout::layout> value, T* dst, int32_t dstStep, \
+      NuqSize roiSize) {                                                                           \
+    return combineConstant<operation, Layout::layout, T>(                                          \
+        src, srcStep, addressOf(value), dst, dstStep, roiSize);                                    \
+  }                                                                                                \
+  NuqStatus nuqi##operation##C_##type##_##layout##IR(                                              \
+      PerChannel<T, Layout::layout> value, T* srcDst, int32_t srcDstStep, NuqSize roiSize) {       \
+    return combineConstant<operation, Layout::layout, T>(                                          \
+        srcDst, srcDstStep, addressOf(value), srcDst, srcDstStep, roiSize);                        \
   }
 
-#define CONSTANTS(operation, type, T)               \
-  CONSTANT(operation, type, T, C1, T, &value)       \
-  CONSTANT(operation, type, T, C3, const T*, value) \
-  CONSTANT(operation, type, T, C4, const T*, value) \
-  CONSTANT(operation, type, T, AC4, const T*, value)
+#define CONSTANTS(operation, type, T) \
+  CONSTANT(operation, type, T, C1)    \
+  CONSTANT(operation, type, T, C3)    \
+  CONSTANT(operation, type, T, C4)    \
+  CONSTANT(operation, type, T, AC4)
 
 #define OPERATION(operation)                                         \
   IMAGES(operation, 8u, uint8_t, C1)                                 \

@@ -52,35 +52,36 @@ NuqStatus multiplyByConstants(Image<const T> src, const T* value, Image<T> dst,
 
 using namespace nuqi;
 
-// All forms for one type and layout. C1 takes its constant by value.
-#define FORMS(code, T, layout, Value, address)                                                   \
-  NuqStatus nuqiMulScale_##code##_##layout##R(                                                   \
-      const T* src1, int32_t src1Step, const T* src2, int32_t src2Step, T* dst, int32_t dstStep, \
-      NuqSize roiSize) {                                                                         \
-    return multiplyImages<Layout::layout, T>(                                                    \
-        {src1, src1Step}, {src2, src2Step}, {dst, dstStep}, roiSize);                            \
-  }                                                                                              \
-  NuqStatus nuqiMulScale_##code##_##layout##IR(                                                  \
-      const T* src, int32_t srcStep, T* srcDst, int32_t srcDstStep, NuqSize roiSize) {           \
-    return multiplyImages<Layout::layout, T>(                                                    \
-        {src, srcStep}, {srcDst, srcDstStep}, {srcDst, srcDstStep}, roiSize);                    \
-  }                                                                                              \
-  NuqStatus nuqiMulCScale_##code##_##layout##R(                                                  \
-      const T* src, int32_t srcStep, Value value, T* dst, int32_t dstStep, NuqSize roiSize) {    \
-    return multiplyByConstants<Layout::layout, T>(                                               \
-        {src, srcStep}, address value, {dst, dstStep}, roiSize);                                 \
-  }                                                                                              \
-  NuqStatus nuqiMulCScale_##code##_##layout##IR(                                                 \
-      Value value, T* srcDst, int32_t srcDstStep, NuqSize roiSize) {                             \
-    return multiplyByConstants<Layout::layout, T>(                                               \
-        {srcDst, srcDstStep}, address value, {srcDst, srcDstStep}, roiSize);                     \
+// All forms for one type and layout.
+#define FORMS(code, T, layout)                                                                     \
+  NuqStatus nuqiMulScale_##code##_##layout##R(                                                     \
+      const T* src1, int32_t src1Step, const T* src2, int32_t src2Step, T* dst, int32_t dstStep,   \
+      NuqSize roiSize) {                                                                           \
+    return multiplyImages<Layout::layout, T>(                                                      \
+        {src1, src1Step}, {src2, src2Step}, {dst, dstStep}, roiSize);                              \
+  }                                                                                                \
+  NuqStatus nuqiMulScale_##code##_##layout##IR(                                                    \
+      const T* src, int32_t srcStep, T* srcDst, int32_t srcDstStep, NuqSize roiSize) {             \
+    return multiplyImages<Layout::layout, T>(                                                      \
+        {src, srcStep}, {srcDst, srcDstStep}, {srcDst, srcDstStep}, roiSize);                      \
+  }                                                                                                \
+  NuqStatus nuqiMulCScale_##code##_##layout##R(                                                    \
+      const T* src, int32_t srcStep, PerChannel<T, Layout::layout> value, T* dst, int32_t dstStep, \
+      NuqSize roiSize) {                                                                           \
+    return multiplyByConstants<Layout::layout, T>(                                                 \
+        {src, srcStep}, addressOf(value), {dst, dstStep}, roiSize);                                \
+  }                                                                                                \
+  NuqStatus nuqiMulCScale_##code##_##layout##IR(                                                   \
+      PerChannel<T, Layout::layout> value, T* srcDst, int32_t srcDstStep, NuqSize roiSize) {       \
+    return multiplyByConstants<Layout::layout, T>(                                                 \
+        {srcDst, srcDstStep}, addressOf(value), {srcDst, srcDstStep}, roiSize);                    \
   }
 
-#define TYPE(code, T)            \
-  FORMS(code, T, C1, T, &)       \
-  FORMS(code, T, C3, const T*, ) \
-  FORMS(code, T, C4, const T*, ) \
-  FORMS(code, T, AC4, const T*, )
+#define TYPE(code, T) \
+  FORMS(code, T, C1)  \
+  FORMS(code, T, C3)  \
+  FORMS(code, T, C4)  \
+  FORMS(code, T, AC4)
 
 TYPE(8u, uint8_t)
 TYPE(16u, uint16_t)

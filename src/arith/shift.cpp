@@ -119,22 +119,23 @@ NuqStatus shift(const T* src, int32_t srcStep, const uint32_t* counts, T* dst, i
 
 using namespace nuqi;
 
-// C1 takes its count by value.
-#define LAYOUT(direction, name, type, T, layout, Counts, address)                               \
-  NuqStatus nuqi##name##_##type##_##layout##R(                                                  \
-      const T* src, int32_t srcStep, Counts counts, T* dst, int32_t dstStep, NuqSize roiSize) { \
-    return shift<direction, Layout::layout>(src, srcStep, address, dst, dstStep, roiSize);      \
-  }                                                                                             \
-  NuqStatus nuqi##name##_##type##_##layout##IR(                                                 \
-      Counts counts, T* srcDst, int32_t srcDstStep, NuqSize roiSize) {                          \
-    return shift<direction, Layout::layout, T>(                                                 \
-        srcDst, srcDstStep, address, srcDst, srcDstStep, roiSize);                              \
+#define LAYOUT(direction, name, type, T, layout)                                                 \
+  NuqStatus nuqi##name##_##type##_##layout##R(                                                   \
+      const T* src, int32_t srcStep, PerChannel<uint32_t, Layout::layout> counts, T* dst,        \
+      int32_t dstStep, NuqSize roiSize) {                                                        \
+    return shift<direction, Layout::layout>(                                                     \
+        src, srcStep, addressOf(counts), dst, dstStep, roiSize);                                 \
+  }                                                                                              \
+  NuqStatus nuqi##name##_##type##_##layout##IR(PerChannel<uint32_t, Layout::layout> counts,      \
+                                               T* srcDst, int32_t srcDstStep, NuqSize roiSize) { \
+    return shift<direction, Layout::layout, T>(                                                  \
+        srcDst, srcDstStep, addressOf(counts), srcDst, srcDstStep, roiSize);                     \
   }
-#define TYPE(direction, name, type, T)                          \
-  LAYOUT(direction, name, type, T, C1, uint32_t, &counts)       \
-  LAYOUT(direction, name, type, T, C3, const uint32_t*, counts) \
-  LAYOUT(direction, name, type, T, C4, const uint32_t*, counts) \
-  LAYOUT(direction, name, type, T, AC4, const uint32_t*, counts)
+#define TYPE(direction, name, type, T) \
+  LAYOUT(direction, name, type, T, C1) \
+  LAYOUT(direction, name, type, T, C3) \
+  LAYOUT(direction, name, type, T, C4) \
+  LAYOUT(direction, name, type, T, AC4)
 
 TYPE(Left, LShiftC, 8u, uint8_t)
 TYPE(Left, LShiftC, 16u, uint16_t)

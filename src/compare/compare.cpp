@@ -347,37 +347,35 @@ using namespace nuqi;
     return rule<Layout::layout>(maskOf(dst, dstStep), roiSize, parameter,                        \
                                 Image<const T>{src1, src1Step}, Image<const T>{src2, src2Step}); \
   }
-#define CONSTANTS(name, T, layout, Value, values, Parameter, parameter, rule)                 \
-  NuqStatus name(const T* src, int32_t srcStep, Value value, uint8_t* dst, int32_t dstStep,   \
-                 NuqSize roiSize, Parameter parameter) {                                      \
-    if (NuqStatus status = firstError(                                                        \
-            notNull(values, src, dst), positiveSteps(srcStep, dstStep), notEmpty(roiSize))) { \
-      return status;                                                                          \
-    }                                                                                         \
-    const T* const constants = values;                                                        \
-    return rule<Layout::layout>(                                                              \
-        maskOf(dst, dstStep), roiSize, parameter, Image<const T>{src, srcStep}, constants);   \
+#define CONSTANTS(name, T, layout, Parameter, parameter, rule)                                     \
+  NuqStatus name(const T* src, int32_t srcStep, PerChannel<T, Layout::layout> value, uint8_t* dst, \
+                 int32_t dstStep, NuqSize roiSize, Parameter parameter) {                          \
+    const T* const constants = addressOf(value);                                                   \
+    if (NuqStatus status = firstError(                                                             \
+            notNull(constants, src, dst), positiveSteps(srcStep, dstStep), notEmpty(roiSize))) {   \
+      return status;                                                                               \
+    }                                                                                              \
+    return rule<Layout::layout>(                                                                   \
+        maskOf(dst, dstStep), roiSize, parameter, Image<const T>{src, srcStep}, constants);        \
   }
 
-#define COMPARE(type, T, layout, Value, values)                                                   \
-  IMAGES(nuqiCompare_##type##_##layout##R, T, layout, NuqCompareOp, compareOp, compare)           \
-  CONSTANTS(nuqiCompareC_##type##_##layout##R, T, layout, Value, values, NuqCompareOp, compareOp, \
-            compare)
-#define COMPARE_TYPE(type, T)           \
-  COMPARE(type, T, C1, T, &value)       \
-  COMPARE(type, T, C3, const T*, value) \
-  COMPARE(type, T, C4, const T*, value) \
-  COMPARE(type, T, AC4, const T*, value)
-#define TOLERANCE(layout, Value, values)                                                        \
-  IMAGES(nuqiCompareEqualEps_32f_##layout##R, float, layout, float, epsilon, compareWithin)     \
-  CONSTANTS(nuqiCompareEqualEpsC_32f_##layout##R, float, layout, Value, values, float, epsilon, \
-            compareWithin)
+#define COMPARE(type, T, layout)                                                        \
+  IMAGES(nuqiCompare_##type##_##layout##R, T, layout, NuqCompareOp, compareOp, compare) \
+  CONSTANTS(nuqiCompareC_##type##_##layout##R, T, layout, NuqCompareOp, compareOp, compare)
+#define COMPARE_TYPE(type, T) \
+  COMPARE(type, T, C1)        \
+  COMPARE(type, T, C3)        \
+  COMPARE(type, T, C4)        \
+  COMPARE(type, T, AC4)
+#define TOLERANCE(layout)                                                                   \
+  IMAGES(nuqiCompareEqualEps_32f_##layout##R, float, layout, float, epsilon, compareWithin) \
+  CONSTANTS(nuqiCompareEqualEpsC_32f_##layout##R, float, layout, float, epsilon, compareWithin)
 
 COMPARE_TYPE(8u, uint8_t)
 COMPARE_TYPE(16u, uint16_t)
 COMPARE_TYPE(16s, int16_t)
 COMPARE_TYPE(32f, float)
-TOLERANCE(C1, float, &value)
-TOLERANCE(C3, const float*, value)
-TOLERANCE(C4, const float*, value)
-TOLERANCE(AC4, const float*, value)
+TOLERANCE(C1)
+TOLERANCE(C3)
+TOLERANCE(C4)
+TOLERANCE(AC4)

@@ -81,17 +81,17 @@ NuqStatus checkAndCount(Image<const T> src, const Region& region, int32_t* count
 
 using namespace nuqi;
 
-// C1 takes its bounds by value, so their addresses are taken here.
-#define COUNT(code, T, layout, Bound, address)                                                  \
-  NuqStatus nuqiCountInRange_##code##_##layout##R(                                              \
-      const T* src, int32_t srcStep, NuqSize size, int32_t* counts, Bound lower, Bound upper) { \
-    return checkAndCount<Layout::layout, T>(                                                    \
-        {src, srcStep}, size, counts, address lower, address upper);                            \
+#define COUNT(code, T, layout)                                                    \
+  NuqStatus nuqiCountInRange_##code##_##layout##R(                                \
+      const T* src, int32_t srcStep, NuqSize size, int32_t* counts,               \
+      PerChannel<T, Layout::layout> lower, PerChannel<T, Layout::layout> upper) { \
+    return checkAndCount<Layout::layout, T>(                                      \
+        {src, srcStep}, size, counts, addressOf(lower), addressOf(upper));        \
   }
-#define TYPE(code, T)            \
-  COUNT(code, T, C1, T, &)       \
-  COUNT(code, T, C3, const T*, ) \
-  COUNT(code, T, AC4, const T*, )
+#define TYPE(code, T) \
+  COUNT(code, T, C1)  \
+  COUNT(code, T, C3)  \
+  COUNT(code, T, AC4)
 
 TYPE(8u, uint8_t)
 TYPE(32f, float)

@@ -114,8 +114,7 @@ NuqStatus replaceBoth(Image<const T> src, Image<T> dst, const Region& region, co
 
 using namespace nuqi;
 
-// Defines a form and its in-place version. C1 takes levels and values by value, so their addresses
-// are taken here.
+// Defines a form and its in-place version. C1 takes levels and values by value.
 #define FORM(form, code, T, layout, rule, parameters, ...)                                         \
   NuqStatus nuqiThreshold##form##_##code##_##layout##R(                                            \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize size, LIST parameters) {     \
@@ -127,28 +126,28 @@ using namespace nuqi;
   }
 #define LIST(...) __VA_ARGS__
 
-#define REPLACE_ONE_SIDE(code, T, layout, Value, address)                                   \
-  FORM(_GTVal, code, T, layout, replace, (Value threshold, Value value), address threshold, \
-       address value, nuqCompareGreater)                                                    \
-  FORM(_LTVal, code, T, layout, replace, (Value threshold, Value value), address threshold, \
-       address value, nuqCompareLess)
+#define REPLACE_ONE_SIDE(code, T, layout, Value)                                               \
+  FORM(_GTVal, code, T, layout, replace, (Value threshold, Value value), addressOf(threshold), \
+       addressOf(value), nuqCompareGreater)                                                    \
+  FORM(_LTVal, code, T, layout, replace, (Value threshold, Value value), addressOf(threshold), \
+       addressOf(value), nuqCompareLess)
 
-#define ALL_FORMS(code, T, layout, Value, address)                                                \
-  FORM(, code, T, layout, clamp, (Value threshold, NuqCompareOp op), address threshold, op)       \
-  FORM(_GT, code, T, layout, clamp, (Value threshold), address threshold, nuqCompareGreater)      \
-  FORM(_LT, code, T, layout, clamp, (Value threshold), address threshold, nuqCompareLess)         \
-  FORM(_Val, code, T, layout, replace, (Value threshold, Value value, NuqCompareOp op),           \
-       address threshold, address value, op)                                                      \
-  REPLACE_ONE_SIDE(code, T, layout, Value, address)                                               \
-  FORM(_LTValGTVal, code, T, layout, replaceBoth,                                                 \
-       (Value thresholdLT, Value valueLT, Value thresholdGT, Value valueGT), address thresholdLT, \
-       address valueLT, address thresholdGT, address valueGT)
+#define ALL_FORMS(code, T, layout, Value)                                                       \
+  FORM(, code, T, layout, clamp, (Value threshold, NuqCompareOp op), addressOf(threshold), op)  \
+  FORM(_GT, code, T, layout, clamp, (Value threshold), addressOf(threshold), nuqCompareGreater) \
+  FORM(_LT, code, T, layout, clamp, (Value threshold), addressOf(threshold), nuqCompareLess)    \
+  FORM(_Val, code, T, layout, replace, (Value threshold, Value value, NuqCompareOp op),         \
+       addressOf(threshold), addressOf(value), op)                                              \
+  REPLACE_ONE_SIDE(code, T, layout, Value)                                                      \
+  FORM(_LTValGTVal, code, T, layout, replaceBoth,                                               \
+       (Value thresholdLT, Value valueLT, Value thresholdGT, Value valueGT),                    \
+       addressOf(thresholdLT), addressOf(valueLT), addressOf(thresholdGT), addressOf(valueGT))
 
-#define TYPE(code, T)                 \
-  ALL_FORMS(code, T, C1, T, &)        \
-  ALL_FORMS(code, T, C3, const T*, )  \
-  ALL_FORMS(code, T, AC4, const T*, ) \
-  REPLACE_ONE_SIDE(code, T, C4, const T*, )
+#define TYPE(code, T)               \
+  ALL_FORMS(code, T, C1, T)         \
+  ALL_FORMS(code, T, C3, const T*)  \
+  ALL_FORMS(code, T, AC4, const T*) \
+  REPLACE_ONE_SIDE(code, T, C4, const T*)
 
 TYPE(8u, uint8_t)
 TYPE(16u, uint16_t)

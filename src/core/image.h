@@ -107,6 +107,19 @@ constexpr int processedChannels(Layout layout) {
   return layout == Layout::AC4 ? 3 : elementsOf(layout);
 }
 
+// How functions take one value per channel: C1 forms take the value itself, all others an array.
+// addressOf points to the first value in both cases.
+template <typename T, Layout layout>
+using PerChannel = std::conditional_t<layout == Layout::C1, T, const T*>;
+template <typename T>
+const T* addressOf(const T& value) {
+  return &value;
+}
+template <typename T>
+const T* addressOf(const T* const& values) {
+  return values;
+}
+
 // An image whose channels are all processed alike is the same as a single-channel image with longer
 // rows. Families reduce it to that before they choose a kernel, so one kernel serves C1, C3 and C4.
 constexpr Layout flatLayout(Layout layout) {

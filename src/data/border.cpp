@@ -408,43 +408,42 @@ using namespace nuqi;
                        {srcRoiSize, dstRoiSize, topBorderHeight, leftBorderWidth}, nullptr);  \
   }
 
-// The constant is passed by value for one channel, else by address.
-#define CONST_FORM(code, T, layout, Value, address, suffix, Step, Size)                        \
+#define CONST_FORM(code, T, layout, suffix, Step, Size)                                        \
   NuqStatus nuqiCopyConstBorder_##code##_##layout##R##suffix(                                  \
       const T* src, Step srcStep, Size srcRoiSize, T* dst, Step dstStep, Size dstRoiSize,      \
-      Step topBorderHeight, Step leftBorderWidth, Value value) {                               \
+      Step topBorderHeight, Step leftBorderWidth, PerChannel<T, Layout::layout> value) {       \
     return copyBordered(                                                                       \
         movesOf<T, Layout::layout>, Kind::Const, bytesOf(src, srcStep), bytesOf(dst, dstStep), \
         {srcRoiSize, dstRoiSize, topBorderHeight, leftBorderWidth},                            \
-        reinterpret_cast<const char*>(address));                                               \
+        reinterpret_cast<const char*>(addressOf(value)));                                      \
   }
 
-#define CONST_FORMS(code, T, layout, Value, address)                                         \
-  CONST_FORM(code, T, layout, Value, address, , int32_t, NuqSize)                            \
-  CONST_FORM(code, T, layout, Value, address, _L, int64_t, NuqSizeL)                         \
-  NuqStatus nuqiCopyConstBorder_##code##_##layout##IR_L(                                     \
-      T* srcDst, int64_t srcDstStep, NuqSizeL srcRoiSize, NuqSizeL dstRoiSize,               \
-      int64_t topBorderHeight, int64_t leftBorderWidth, Value value) {                       \
-    return copyInPlace(movesOf<T, Layout::layout>, Kind::Const, bytesOf(srcDst, srcDstStep), \
-                       {srcRoiSize, dstRoiSize, topBorderHeight, leftBorderWidth},           \
-                       reinterpret_cast<const char*>(address));                              \
+#define CONST_FORMS(code, T, layout)                                                           \
+  CONST_FORM(code, T, layout, , int32_t, NuqSize)                                              \
+  CONST_FORM(code, T, layout, _L, int64_t, NuqSizeL)                                           \
+  NuqStatus nuqiCopyConstBorder_##code##_##layout##IR_L(                                       \
+      T* srcDst, int64_t srcDstStep, NuqSizeL srcRoiSize, NuqSizeL dstRoiSize,                 \
+      int64_t topBorderHeight, int64_t leftBorderWidth, PerChannel<T, Layout::layout> value) { \
+    return copyInPlace(movesOf<T, Layout::layout>, Kind::Const, bytesOf(srcDst, srcDstStep),   \
+                       {srcRoiSize, dstRoiSize, topBorderHeight, leftBorderWidth},             \
+                       reinterpret_cast<const char*>(addressOf(value)));                       \
   }
 
 #define FORMS(kind, code, T, layout)                      \
   COPYING_FORM(kind, code, T, layout, , int32_t, NuqSize) \
   COPYING_FORM(kind, code, T, layout, _L, int64_t, NuqSizeL)
 
-#define TYPE(code, T)                        \
-  CONST_FORMS(code, T, C1, T, &value)        \
-  CONST_FORMS(code, T, C3, const T*, value)  \
-  CONST_FORMS(code, T, C4, const T*, value)  \
-  CONST_FORMS(code, T, AC4, const T*, value) \
-  FORMS(Replicate, code, T, C1)              \
-  FORMS(Replicate, code, T, C3)              \
-  FORMS(Replicate, code, T, C4)              \
-  FORMS(Replicate, code, T, AC4)             \
-  FORMS(Mirror, code, T, C1)                 \
-  FORMS(Mirror, code, T, C3)                 \
+#define TYPE(code, T)            \
+  CONST_FORMS(code, T, C1)       \
+  CONST_FORMS(code, T, C3)       \
+  CONST_FORMS(code, T, C4)       \
+  CONST_FORMS(code, T, AC4)      \
+  FORMS(Replicate, code, T, C1)  \
+  FORMS(Replicate, code, T, C3)  \
+  FORMS(Replicate, code, T, C4)  \
+  FORMS(Replicate, code, T, AC4) \
+  FORMS(Mirror, code, T, C1)     \
+  FORMS(Mirror, code, T, C3)     \
   FORMS(Mirror, code, T, C4)
 
 TYPE(8u, uint8_t)
@@ -479,4 +478,4 @@ SAME(16s, 16u);
 SAME(32f, 32s);
 SAME_FORMS(Wrap, 32f, 32s, C1);
 SAME_CONST_FORMS(16s, 16u, C1);
-CONST_FORMS(32f, float, C1, float, &value)
+CONST_FORMS(32f, float, C1)

@@ -150,14 +150,14 @@ constexpr Channels C3AC4 = {
 
 using namespace nuqi;
 
-#define PLAIN(type, T, layout, elements)                                          \
-  NuqStatus nuqiCopy_##type##_##layout##R(                                        \
+#define PLAIN(type, T, channels)                                                  \
+  NuqStatus nuqiCopy_##type##_C##channels##R(                                     \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize) {  \
-    return copyPlain(src, srcStep, dst, dstStep, roiSize, elements);              \
+    return copyPlain(src, srcStep, dst, dstStep, roiSize, channels);              \
   }                                                                               \
-  NuqStatus nuqiCopy_##type##_##layout##R_L(                                      \
+  NuqStatus nuqiCopy_##type##_C##channels##R_L(                                   \
       const T* src, int64_t srcStep, T* dst, int64_t dstStep, NuqSizeL roiSize) { \
-    return copyPlain(src, srcStep, dst, dstStep, roiSize, elements);              \
+    return copyPlain(src, srcStep, dst, dstStep, roiSize, channels);              \
   }
 
 #define CHANNELS(type, T, layout, channels)                                      \
@@ -184,8 +184,8 @@ using namespace nuqi;
   }
 
 #define TYPE(type, T)                                                             \
-  PLAIN(type, T, C1, 1)                                                           \
-  PLAIN(type, T, C3, 3)                                                           \
+  PLAIN(type, T, 1)                                                               \
+  PLAIN(type, T, 3)                                                               \
   NuqStatus nuqiCopy_##type##_AC4R(                                               \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize) {  \
     return copyKeepingAlpha(src, srcStep, dst, dstStep, roiSize);                 \
@@ -241,8 +241,8 @@ TYPE(32s, int32_t)
   SAME_LAYOUT(type, as, C4MR);   \
   SAME_LAYOUT(type, as, AC4MR)
 
-PLAIN(16s, int16_t, C4, 4)
-PLAIN(32s, int32_t, C4, 4)
+PLAIN(16s, int16_t, 4)
+PLAIN(32s, int32_t, 4)
 NUQI_ALIAS(nuqiCopy_8u_C4R, nuqiCopy_32s_C1R);
 NUQI_ALIAS(nuqiCopy_8u_C4R_L, nuqiCopy_32s_C1R_L);
 SAME(16u, 16s);

@@ -73,37 +73,29 @@ NuqStatus setMasked(const T* value, T* dst, int32_t dstStep, NuqSize size, const
 
 using namespace nuqi;
 
-#define SCALAR_FORMS(type, T)                                                                     \
-  NuqStatus nuqiSet_##type##_C1R(T value, T* dst, int32_t dstStep, NuqSize roiSize) {             \
-    return set<Layout::C1>(&value, dst, dstStep, roiSize);                                        \
-  }                                                                                               \
-  NuqStatus nuqiSet_##type##_C1MR(                                                                \
-      T value, T* dst, int32_t dstStep, NuqSize roiSize, const uint8_t* mask, int32_t maskStep) { \
-    return setMasked<Layout::C1>(&value, dst, dstStep, roiSize, mask, maskStep);                  \
-  }                                                                                               \
-  NuqStatus nuqiSet_##type##_C3CR(T value, T* dst, int32_t dstStep, NuqSize roiSize) {            \
-    return setChannel<3>(value, dst, dstStep, roiSize);                                           \
-  }                                                                                               \
-  NuqStatus nuqiSet_##type##_C4CR(T value, T* dst, int32_t dstStep, NuqSize roiSize) {            \
-    return setChannel<4>(value, dst, dstStep, roiSize);                                           \
+#define FORMS(type, T, layout)                                                                 \
+  NuqStatus nuqiSet_##type##_##layout##R(                                                      \
+      PerChannel<T, Layout::layout> value, T* dst, int32_t dstStep, NuqSize roiSize) {         \
+    return set<Layout::layout>(addressOf(value), dst, dstStep, roiSize);                       \
+  }                                                                                            \
+  NuqStatus nuqiSet_##type##_##layout##MR(                                                     \
+      PerChannel<T, Layout::layout> value, T* dst, int32_t dstStep, NuqSize roiSize,           \
+      const uint8_t* mask, int32_t maskStep) {                                                 \
+    return setMasked<Layout::layout>(addressOf(value), dst, dstStep, roiSize, mask, maskStep); \
   }
 
-#define ARRAY_FORMS(type, T, layout)                                                 \
-  NuqStatus nuqiSet_##type##_##layout##R(                                            \
-      const T* value, T* dst, int32_t dstStep, NuqSize roiSize) {                    \
-    return set<Layout::layout>(value, dst, dstStep, roiSize);                        \
-  }                                                                                  \
-  NuqStatus nuqiSet_##type##_##layout##MR(                                           \
-      const T* value, T* dst, int32_t dstStep, NuqSize roiSize, const uint8_t* mask, \
-      int32_t maskStep) {                                                            \
-    return setMasked<Layout::layout>(value, dst, dstStep, roiSize, mask, maskStep);  \
+#define ONE_CHANNEL(type, T, channels)                                                            \
+  NuqStatus nuqiSet_##type##_C##channels##CR(T value, T* dst, int32_t dstStep, NuqSize roiSize) { \
+    return setChannel<channels>(value, dst, dstStep, roiSize);                                    \
   }
 
-#define TYPE(type, T)      \
-  SCALAR_FORMS(type, T)    \
-  ARRAY_FORMS(type, T, C3) \
-  ARRAY_FORMS(type, T, C4) \
-  ARRAY_FORMS(type, T, AC4)
+#define TYPE(type, T)     \
+  FORMS(type, T, C1)      \
+  FORMS(type, T, C3)      \
+  FORMS(type, T, C4)      \
+  FORMS(type, T, AC4)     \
+  ONE_CHANNEL(type, T, 3) \
+  ONE_CHANNEL(type, T, 4)
 
 TYPE(8u, uint8_t)
 TYPE(16s, int16_t)
@@ -120,7 +112,9 @@ TYPE(32s, int32_t)
 
 // A float passed by value arrives in a different register than an integer, so 32f needs its own
 // functions for this.
-SCALAR_FORMS(32f, float)
+FORMS(32f, float, C1)
+ONE_CHANNEL(32f, float, 3)
+ONE_CHANNEL(32f, float, 4)
 SAME_ARRAY_FORMS(32f, 32s);
 SAME_ARRAY_FORMS(16u, 16s);
 SAME_LAYOUT(16u, 16s, C1R);

@@ -253,26 +253,27 @@ NuqStatus call(const void* src, int32_t srcStep, void* dst, int32_t dstStep, Nuq
 
 using namespace nuqi;
 
-#define LAYOUT(type, T, layout, channels)                                                         \
-  NuqStatus nuqiTranspose_##type##_##layout##R(                                                   \
-      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize) {                  \
-    return call<channels * sizeof(T), channels == 1>(src, srcStep, dst, dstStep, roiSize);        \
-  }                                                                                               \
-  NuqStatus nuqiTranspose_##type##_##layout##IR(T* srcDst, int32_t srcDstStep, NuqSize roiSize) { \
-    return callInPlace<channels * sizeof(T)>(srcDst, srcDstStep, roiSize);                        \
+#define FORMS(type, T, channels)                                                           \
+  NuqStatus nuqiTranspose_##type##_C##channels##R(                                         \
+      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize) {           \
+    return call<channels * sizeof(T), channels == 1>(src, srcStep, dst, dstStep, roiSize); \
+  }                                                                                        \
+  NuqStatus nuqiTranspose_##type##_C##channels##IR(                                        \
+      T* srcDst, int32_t srcDstStep, NuqSize roiSize) {                                    \
+    return callInPlace<channels * sizeof(T)>(srcDst, srcDstStep, roiSize);                 \
   }
 #define SAME(name, as)                                        \
   NUQI_ALIAS(nuqiTranspose_##name##R, nuqiTranspose_##as##R); \
   NUQI_ALIAS(nuqiTranspose_##name##IR, nuqiTranspose_##as##IR)
 
-LAYOUT(8u, uint8_t, C1, 1)
-LAYOUT(8u, uint8_t, C3, 3)
-LAYOUT(16u, uint16_t, C1, 1)
-LAYOUT(16u, uint16_t, C3, 3)
-LAYOUT(16u, uint16_t, C4, 4)
-LAYOUT(32s, int32_t, C1, 1)
-LAYOUT(32s, int32_t, C3, 3)
-LAYOUT(32s, int32_t, C4, 4)
+FORMS(8u, uint8_t, 1)
+FORMS(8u, uint8_t, 3)
+FORMS(16u, uint16_t, 1)
+FORMS(16u, uint16_t, 3)
+FORMS(16u, uint16_t, 4)
+FORMS(32s, int32_t, 1)
+FORMS(32s, int32_t, 3)
+FORMS(32s, int32_t, 4)
 SAME(8u_C4, 32s_C1);
 SAME(16s_C1, 16u_C1);
 SAME(16s_C3, 16u_C3);

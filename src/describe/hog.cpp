@@ -384,18 +384,17 @@ NuqStatus nuqiHOGGetBufferSize(const void* spec, NuqSize roiSize, int32_t* buffe
   return reportSize(areas.bytes(), bufferSize);
 }
 
-// C1 takes its border value by value.
-#define HOG(name, T, layout, BorderValue, borderAddress)                                       \
+#define HOG(name, T, layout)                                                                   \
   NuqStatus nuqiHOG_##name##_##layout##R(                                                      \
       const T* src, int32_t srcStep, NuqSize roiSize, const NuqPoint* locations,               \
       int32_t locationCount, float* dst, const void* spec, NuqBorderType borderType,           \
-      BorderValue borderValue, void* buffer) {                                                 \
+      PerChannel<T, Layout::layout> borderValue, void* buffer) {                               \
     return describe<Layout::layout, T>({src, srcStep}, roiSize, locations, locationCount, dst, \
-                                       spec, borderType, borderAddress, buffer);               \
+                                       spec, borderType, addressOf(borderValue), buffer);      \
   }
-#define TYPE(name, T)               \
-  HOG(name, T, C1, T, &borderValue) \
-  HOG(name, T, C3, const T*, borderValue)
+#define TYPE(name, T) \
+  HOG(name, T, C1)    \
+  HOG(name, T, C3)
 
 TYPE(8u32f, uint8_t)
 TYPE(16u32f, uint16_t)

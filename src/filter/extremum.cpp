@@ -514,18 +514,18 @@ NuqStatus nuqiFilterMaxBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize, Nu
 }
 NUQI_ALIAS(nuqiFilterMinBorderGetBufferSize, nuqiFilterMaxBorderGetBufferSize);
 
-#define FORM(name, Extreme, code, T, layout, Value, address)                                      \
+#define FORM(name, Extreme, code, T, layout)                                                      \
   NuqStatus nuqiFilter##name##Border_##code##_##layout##R(                                        \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqSize maskSize,  \
-      NuqBorderType borderType, Value borderValue, void* buffer) {                                \
+      NuqBorderType borderType, PerChannel<T, Layout::layout> borderValue, void* buffer) {        \
     return filterExtremum<T>(foldsOf<T, Extreme>, Layout::layout, {src, srcStep}, {dst, dstStep}, \
-                             roiSize, maskSize, borderType, address, buffer);                     \
+                             roiSize, maskSize, borderType, addressOf(borderValue), buffer);      \
   }
-#define TYPE(name, Extreme, code, T)                      \
-  FORM(name, Extreme, code, T, C1, T, &borderValue)       \
-  FORM(name, Extreme, code, T, C3, const T*, borderValue) \
-  FORM(name, Extreme, code, T, C4, const T*, borderValue) \
-  FORM(name, Extreme, code, T, AC4, const T*, borderValue)
+#define TYPE(name, Extreme, code, T) \
+  FORM(name, Extreme, code, T, C1)   \
+  FORM(name, Extreme, code, T, C3)   \
+  FORM(name, Extreme, code, T, C4)   \
+  FORM(name, Extreme, code, T, AC4)
 #define FAMILY(name, Extreme, name3x3)                                                     \
   TYPE(name, Extreme, 8u, uint8_t)                                                         \
   TYPE(name, Extreme, 16u, uint16_t)                                                       \

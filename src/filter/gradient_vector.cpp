@@ -572,20 +572,20 @@ NuqStatus nuqiFilterSobelGetBufferSize(NuqSize roiSize, NuqMaskSize maskSize, Nu
   return nuqiGradientVectorGetBufferSize(roiSize, maskSize, srcDataType, 1, bufferSize);
 }
 
-#define FORM(name, code, T, D, form, layout, Value, address)                                     \
+#define FORM(name, code, T, D, form, layout)                                                     \
   NuqStatus nuqiGradientVector##name##_##code##_##form##R(                                       \
       const T* src, int32_t srcStep, D* gx, int32_t gxStep, D* gy, int32_t gyStep, D* magnitude, \
       int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,                   \
-      NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, Value borderValue,   \
-      void* buffer) {                                                                            \
+      NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType,                      \
+      PerChannel<T, Layout::layout> borderValue, void* buffer) {                                 \
     return computeGradients<name, Layout::layout, T, D>(                                         \
         {src, srcStep},                                                                          \
         {{gx, gxStep}, {gy, gyStep}, {magnitude, magnitudeStep}, {angle, angleStep}}, roiSize,   \
-        maskSize, normType, borderType, address, buffer);                                        \
+        maskSize, normType, borderType, addressOf(borderValue), buffer);                         \
   }
-#define TYPE(name, code, T, D)                    \
-  FORM(name, code, T, D, C1, C1, T, &borderValue) \
-  FORM(name, code, T, D, C3C1, C3, const T*, borderValue)
+#define TYPE(name, code, T, D)   \
+  FORM(name, code, T, D, C1, C1) \
+  FORM(name, code, T, D, C3C1, C3)
 #define FAMILY(name)                  \
   TYPE(name, 8u16s, uint8_t, int16_t) \
   TYPE(name, 16s32f, int16_t, float)  \

@@ -436,18 +436,18 @@ NuqStatus nuqiFilterSharpenBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask
       roiSize, mask, srcDataType, dstDataType, numChannels, bufferSize);
 }
 
-#define FORM(name, code, T, layout, Value, address)                                              \
-  NuqStatus nuqiFilter##name##Border_##code##_##layout##R(                                       \
-      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqMaskSize mask, \
-      NuqBorderType borderType, Value borderValue, void* buffer) {                               \
-    return name::run<Layout::layout, T>(                                                         \
-        {src, srcStep}, {dst, dstStep}, roiSize, mask, borderType, address, buffer);             \
+#define FORM(name, code, T, layout)                                                                \
+  NuqStatus nuqiFilter##name##Border_##code##_##layout##R(                                         \
+      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqMaskSize mask,   \
+      NuqBorderType borderType, PerChannel<T, Layout::layout> borderValue, void* buffer) {         \
+    return name::run<Layout::layout, T>({src, srcStep}, {dst, dstStep}, roiSize, mask, borderType, \
+                                        addressOf(borderValue), buffer);                           \
   }
-#define TYPE(name, code, T)                      \
-  FORM(name, code, T, C1, T, &borderValue)       \
-  FORM(name, code, T, C3, const T*, borderValue) \
-  FORM(name, code, T, C4, const T*, borderValue) \
-  FORM(name, code, T, AC4, const T*, borderValue)
+#define TYPE(name, code, T) \
+  FORM(name, code, T, C1)   \
+  FORM(name, code, T, C3)   \
+  FORM(name, code, T, C4)   \
+  FORM(name, code, T, AC4)
 #define FAMILY(name)       \
   TYPE(name, 8u, uint8_t)  \
   TYPE(name, 16s, int16_t) \

@@ -224,18 +224,18 @@ NuqStatus nuqiFilterMedianGetBufferSize_64f(NuqSize roiSize, NuqSize maskSize, i
   return reportSize(bufferBytes<double>(maskSize), bufferSize);
 }
 
-#define BORDER_FORM(code, T, layout, Value, address)                                             \
-  NuqStatus nuqiFilterMedianBorder_##code##_##layout##R(                                         \
-      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqSize maskSize, \
-      NuqBorderType borderType, Value borderValue, void* buffer) {                               \
-    return filterWithBorder<Layout::layout, T>(                                                  \
-        {src, srcStep}, {dst, dstStep}, roiSize, maskSize, borderType, address, buffer);         \
+#define BORDER_FORM(code, T, layout)                                                              \
+  NuqStatus nuqiFilterMedianBorder_##code##_##layout##R(                                          \
+      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqSize maskSize,  \
+      NuqBorderType borderType, PerChannel<T, Layout::layout> borderValue, void* buffer) {        \
+    return filterWithBorder<Layout::layout, T>({src, srcStep}, {dst, dstStep}, roiSize, maskSize, \
+                                               borderType, addressOf(borderValue), buffer);       \
   }
-#define INTEGER_FORMS(code, T)                    \
-  BORDER_FORM(code, T, C1, T, &borderValue)       \
-  BORDER_FORM(code, T, C3, const T*, borderValue) \
-  BORDER_FORM(code, T, C4, const T*, borderValue) \
-  BORDER_FORM(code, T, AC4, const T*, borderValue)
+#define INTEGER_FORMS(code, T) \
+  BORDER_FORM(code, T, C1)     \
+  BORDER_FORM(code, T, C3)     \
+  BORDER_FORM(code, T, C4)     \
+  BORDER_FORM(code, T, AC4)
 #define ANCHOR_FORM(code, T, layout)                                                             \
   NuqStatus nuqiFilterMedian_##code##_##layout##R(                                               \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqSize maskSize, \
@@ -247,7 +247,7 @@ NuqStatus nuqiFilterMedianGetBufferSize_64f(NuqSize roiSize, NuqSize maskSize, i
 INTEGER_FORMS(8u, uint8_t)
 INTEGER_FORMS(16u, uint16_t)
 INTEGER_FORMS(16s, int16_t)
-BORDER_FORM(32f, float, C1, float, &borderValue)
+BORDER_FORM(32f, float, C1)
 ANCHOR_FORM(32f, float, C3)
 ANCHOR_FORM(32f, float, C4)
 ANCHOR_FORM(64f, double, C1)

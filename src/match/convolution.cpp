@@ -343,29 +343,29 @@ NuqStatus convolve(Image<const T> src1, NuqSize size1, Image<const T> src2, NuqS
 
 using namespace nuqi;
 
-#define CONVOLVE_INTEGERS(type, T, layout, channels)                                        \
-  NuqStatus nuqiConv_##type##_##layout##R(                                                  \
+#define CONVOLVE_INTEGERS(type, T, channels)                                                \
+  NuqStatus nuqiConv_##type##_C##channels##R(                                               \
       const T* src1, int32_t src1Step, NuqSize src1Size, const T* src2, int32_t src2Step,   \
       NuqSize src2Size, T* dst, int32_t dstStep, int32_t divisor, NuqAlgorithmType algType, \
       void* buffer) {                                                                       \
     return convolve<channels, T>({src1, src1Step}, src1Size, {src2, src2Step}, src2Size,    \
                                  {dst, dstStep}, divisor, algType, buffer);                 \
   }
-#define CONVOLVE_FLOATS(layout, channels)                                                         \
-  NuqStatus nuqiConv_32f_##layout##R(                                                             \
+#define CONVOLVE_FLOATS(channels)                                                                 \
+  NuqStatus nuqiConv_32f_C##channels##R(                                                          \
       const float* src1, int32_t src1Step, NuqSize src1Size, const float* src2, int32_t src2Step, \
       NuqSize src2Size, float* dst, int32_t dstStep, NuqAlgorithmType algType, void* buffer) {    \
     return convolve<channels, float>({src1, src1Step}, src1Size, {src2, src2Step}, src2Size,      \
                                      {dst, dstStep}, 1, algType, buffer);                         \
   }
-#define CONVOLVE(layout, channels)                  \
-  CONVOLVE_INTEGERS(8u, uint8_t, layout, channels)  \
-  CONVOLVE_INTEGERS(16s, int16_t, layout, channels) \
-  CONVOLVE_FLOATS(layout, channels)
+#define CONVOLVE(channels)                  \
+  CONVOLVE_INTEGERS(8u, uint8_t, channels)  \
+  CONVOLVE_INTEGERS(16s, int16_t, channels) \
+  CONVOLVE_FLOATS(channels)
 
-CONVOLVE(C1, 1)
-CONVOLVE(C3, 3)
-CONVOLVE(C4, 4)
+CONVOLVE(1)
+CONVOLVE(3)
+CONVOLVE(4)
 
 // After most errors, the reported size is 0. It is left unchanged if an image is empty, or if the
 // algorithm or the number of channels is invalid.

@@ -390,21 +390,16 @@ NuqStatus nuqiHistogramGetLevels(const void* spec, float* const levels[]) {
 }
 
 // C1 takes one array of counts, the other layouts take a list of them.
-#define HISTOGRAM(code, T)                                                                       \
-  NuqStatus nuqiHistogram_##code##_C1R(const T* src, int32_t srcStep, NuqSize roiSize,           \
-                                       uint32_t hist[], const void* spec, void* buffer) {        \
-    return countElements<T, 1>({src, srcStep}, roiSize, &hist, spec, buffer);                    \
-  }                                                                                              \
-  NuqStatus nuqiHistogram_##code##_C3R(const T* src, int32_t srcStep, NuqSize roiSize,           \
-                                       uint32_t* const hist[], const void* spec, void* buffer) { \
-    return countElements<T, 3>({src, srcStep}, roiSize, hist, spec, buffer);                     \
-  }                                                                                              \
-  NuqStatus nuqiHistogram_##code##_C4R(const T* src, int32_t srcStep, NuqSize roiSize,           \
-                                       uint32_t* const hist[], const void* spec, void* buffer) { \
-    return countElements<T, 4>({src, srcStep}, roiSize, hist, spec, buffer);                     \
+#define HISTOGRAM(code, T, layout)                                                                \
+  NuqStatus nuqiHistogram_##code##_##layout##R(                                                   \
+      const T* src, int32_t srcStep, NuqSize roiSize, PerChannel<uint32_t*, Layout::layout> hist, \
+      const void* spec, void* buffer) {                                                           \
+    return countElements<T, elementsOf(Layout::layout)>(                                          \
+        {src, srcStep}, roiSize, addressOf(hist), spec, buffer);                                  \
   }
+#define TYPE(code, T) HISTOGRAM(code, T, C1) HISTOGRAM(code, T, C3) HISTOGRAM(code, T, C4)
 
-HISTOGRAM(8u, uint8_t)
-HISTOGRAM(16u, uint16_t)
-HISTOGRAM(16s, int16_t)
-HISTOGRAM(32f, float)
+TYPE(8u, uint8_t)
+TYPE(16u, uint16_t)
+TYPE(16s, int16_t)
+TYPE(32f, float)

@@ -101,22 +101,22 @@ void ownPhase_32fc(const NuqComplex32f* src, float* dst, int64_t count) {
 
 using namespace nuqi;
 
-#define FORMS(layout, channels)                                                                   \
-  NuqStatus nuqiMagnitude_32fc32f_##layout##R(                                                    \
+#define FORMS(channels)                                                                           \
+  NuqStatus nuqiMagnitude_32fc32f_C##channels##R(                                                 \
       const NuqComplex32f* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize) {  \
     const FloatScope scope(maskAllExceptions);                                                    \
     return forRows<channels, NuqComplex32f>({src, srcStep}, {dst, dstStep}, roiSize, magnitudes); \
   }                                                                                               \
-  NuqStatus nuqiPhase_32fc32f_##layout##R(                                                        \
+  NuqStatus nuqiPhase_32fc32f_C##channels##R(                                                     \
       const NuqComplex32f* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize) {  \
     return forRows<channels, NuqComplex32f>(                                                      \
         {src, srcStep}, {dst, dstStep}, roiSize, ownPhase_32fc);                                  \
   }                                                                                               \
-  NuqStatus nuqiPolarToCart_32fc_##layout##R(                                                     \
+  NuqStatus nuqiPolarToCart_32fc_C##channels##R(                                                  \
       const float* srcMagnitude, const float* srcPhase, int32_t srcStep, NuqSize roiSize,         \
       NuqComplex32f* dst, int32_t dstStep) {                                                      \
     return polarToCart<channels>({srcMagnitude, srcStep}, srcPhase, roiSize, {dst, dstStep});     \
   }
 
-FORMS(C1, 1)
-FORMS(C3, 3)
+FORMS(1)
+FORMS(3)

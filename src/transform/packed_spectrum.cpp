@@ -242,25 +242,25 @@ using namespace nuqi;
   PRODUCT(name, isConjugate, C3)    \
   PRODUCT(name, isConjugate, C4)    \
   PRODUCT(name, isConjugate, AC4)
-#define WHOLE_FORMS(layout, channels)                                                              \
-  NuqStatus nuqiCplxExtendToPack_32fc32f_##layout##R(                                              \
+#define WHOLE_FORMS(channels)                                                                      \
+  NuqStatus nuqiCplxExtendToPack_32fc32f_C##channels##R(                                           \
       const NuqComplex32f* src, int32_t srcStep, NuqSize srcSize, float* dst, int32_t dstStep) {   \
     return pack<channels>({src, srcStep}, srcSize, {dst, dstStep});                                \
   }                                                                                                \
-  NuqStatus nuqiMagnitudePack_32f_##layout##R(const float* src, int32_t srcStep, float* dst,       \
-                                              int32_t dstStep, NuqSize roiSize, void* buffer) {    \
+  NuqStatus nuqiMagnitudePack_32f_C##channels##R(const float* src, int32_t srcStep, float* dst,    \
+                                                 int32_t dstStep, NuqSize roiSize, void* buffer) { \
     return unpackAndRun<channels>(                                                                 \
         {src, srcStep}, {dst, dstStep}, roiSize, buffer, ownMagnitude_32fc);                       \
   }                                                                                                \
-  NuqStatus nuqiPhasePack_32f_##layout##R(const float* src, int32_t srcStep, float* dst,           \
-                                          int32_t dstStep, NuqSize roiSize, void* buffer) {        \
+  NuqStatus nuqiPhasePack_32f_C##channels##R(const float* src, int32_t srcStep, float* dst,        \
+                                             int32_t dstStep, NuqSize roiSize, void* buffer) {     \
     return unpackAndRun<channels>({src, srcStep}, {dst, dstStep}, roiSize, buffer, ownPhase_32fc); \
   }
 
 PRODUCTS(MulPack, false)
 PRODUCTS(MulPackConj, true)
-WHOLE_FORMS(C1, 1)
-WHOLE_FORMS(C3, 3)
+WHOLE_FORMS(1)
+WHOLE_FORMS(3)
 
 NuqStatus nuqiPackToCplxExtend_32f32fc_C1R(const float* src, NuqSize srcSize, int32_t srcStep,
                                            NuqComplex32f* dst, int32_t dstStep) {

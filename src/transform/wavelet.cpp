@@ -480,16 +480,16 @@ using namespace nuqi;
     return getSizes<isForward>(numChannels, {nullptr, lenLow, anchorLow},                          \
                                {nullptr, lenHigh, anchorHigh}, specSize, bufferSize);              \
   }
-#define INIT(name, layout, id)                                                                    \
-  NuqStatus nuqiWT##name##Init_32f_##layout##R(                                                   \
+#define INIT(name, channels, id)                                                                  \
+  NuqStatus nuqiWT##name##Init_32f_C##channels##R(                                                \
       void* spec, const float* tapsLow, int32_t lenLow, int32_t anchorLow, const float* tapsHigh, \
       int32_t lenHigh, int32_t anchorHigh) {                                                      \
     return buildSpec(spec, id, tapsLow, lenLow, anchorLow, tapsHigh, lenHigh, anchorHigh);        \
   }
-#define TRANSFORMS(layout, channels)                                                              \
-  INIT(Fwd, layout, forwardId + channels - 1)                                                     \
-  INIT(Inv, layout, inverseId + channels - 1)                                                     \
-  NuqStatus nuqiWTFwd_32f_##layout##R(                                                            \
+#define TRANSFORMS(channels)                                                                      \
+  INIT(Fwd, channels, forwardId + channels - 1)                                                   \
+  INIT(Inv, channels, inverseId + channels - 1)                                                   \
+  NuqStatus nuqiWTFwd_32f_C##channels##R(                                                         \
       const float* src, int32_t srcStep, float* approxDst, int32_t approxStep,                    \
       float* horzDetailDst, int32_t horzDetailStep, float* vertDetailDst, int32_t vertDetailStep, \
       float* diagDetailDst, int32_t diagDetailStep, NuqSize dstRoiSize, const void* spec,         \
@@ -502,7 +502,7 @@ using namespace nuqi;
          {diagDetailDst, diagDetailStep}},                                                        \
         dstRoiSize, spec, buffer);                                                                \
   }                                                                                               \
-  NuqStatus nuqiWTInv_32f_##layout##R(                                                            \
+  NuqStatus nuqiWTInv_32f_C##channels##R(                                                         \
       const float* approxSrc, int32_t approxStep, const float* horzDetailSrc,                     \
       int32_t horzDetailStep, const float* vertDetailSrc, int32_t vertDetailStep,                 \
       const float* diagDetailSrc, int32_t diagDetailStep, NuqSize srcRoiSize, float* dst,         \
@@ -517,5 +517,5 @@ using namespace nuqi;
 
 SIZES(Fwd, true)
 SIZES(Inv, false)
-TRANSFORMS(C1, 1)
-TRANSFORMS(C3, 3)
+TRANSFORMS(1)
+TRANSFORMS(3)
