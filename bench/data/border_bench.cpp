@@ -3,30 +3,30 @@
 #include "bench/support/bench.h"
 
 // A border of two pixels on each side, as for a 5 x 5 mask.
-#define TIME(kind, T, type, layout, channels, ...)                                \
-  {                                                                               \
-    const NuqSize dstSize = {bench.size.width + 4, bench.size.height + 4};        \
-    auto src = bench.image<T>(channels), dst = bench.image<T>(channels, dstSize); \
-    bench.time("nuqiCopy" #kind "Border_" #type "_" #layout "R", [&] {            \
-      nuqiCopy##kind##Border_##type##_##layout##R(                                \
-          src.pixels, src.step, bench.size, dst.pixels, dst.step, dstSize, 2,     \
-          2 __VA_OPT__(, ) __VA_ARGS__);                                          \
-    });                                                                           \
+#define TIME(kind, T, type, layout, ...)                                      \
+  {                                                                           \
+    const NuqSize dstSize = {bench.size.width + 4, bench.size.height + 4};    \
+    auto src = bench.image<T>(layout), dst = bench.image<T>(layout, dstSize); \
+    bench.time("nuqiCopy" #kind "Border_" #type "_" #layout "R", [&] {        \
+      nuqiCopy##kind##Border_##type##_##layout##R(                            \
+          src.pixels, src.step, bench.size, dst.pixels, dst.step, dstSize, 2, \
+          2 __VA_OPT__(, ) __VA_ARGS__);                                      \
+    });                                                                       \
   }
 
 BENCH(border) {
   const uint8_t colour[4] = {1, 2, 3, 4};
-  TIME(Const, uint8_t, 8u, C1, 1, 7);
-  TIME(Const, uint8_t, 8u, C3, 3, colour);
-  TIME(Replicate, uint8_t, 8u, C1, 1);
-  TIME(Replicate, uint8_t, 8u, C3, 3);
-  TIME(Replicate, uint8_t, 8u, AC4, 4);
-  TIME(Replicate, int16_t, 16s, C1, 1);
-  TIME(Replicate, float, 32f, C1, 1);
-  TIME(Mirror, uint8_t, 8u, C1, 1);
-  TIME(Mirror, uint8_t, 8u, C3, 3);
-  TIME(Mirror, float, 32f, C1, 1);
-  TIME(Wrap, float, 32f, C1, 1)
+  TIME(Const, uint8_t, 8u, C1, 7);
+  TIME(Const, uint8_t, 8u, C3, colour);
+  TIME(Replicate, uint8_t, 8u, C1);
+  TIME(Replicate, uint8_t, 8u, C3);
+  TIME(Replicate, uint8_t, 8u, AC4);
+  TIME(Replicate, int16_t, 16s, C1);
+  TIME(Replicate, float, 32f, C1);
+  TIME(Mirror, uint8_t, 8u, C1);
+  TIME(Mirror, uint8_t, 8u, C3);
+  TIME(Mirror, float, 32f, C1);
+  TIME(Wrap, float, 32f, C1)
 
   // A wide border, and a single row, as filters copy them.
   const NuqSize wide = {bench.size.width + 16, bench.size.height + 16};

@@ -10,13 +10,13 @@
       nuqiCopy_##type##_##layout(src.pixels, src.step, dst.pixels, dst.step, bench.size); \
     });                                                                                   \
   }
-#define TIME_MASKED(T, type, layout, channels)                                             \
+#define TIME_MASKED(T, type, layout)                                                       \
   {                                                                                        \
-    auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                   \
+    auto src = bench.image<T>(layout), dst = bench.image<T>(layout);                       \
     auto mask = bench.image<uint8_t>(1);                                                   \
     for (int i = 0; i < mask.step * bench.size.height; ++i) mask.pixels[i] &= 1;           \
-    bench.time("nuqiCopy_" #type "_" #layout, [&] {                                        \
-      nuqiCopy_##type##_##layout(                                                          \
+    bench.time("nuqiCopy_" #type "_" #layout "MR", [&] {                                   \
+      nuqiCopy_##type##_##layout##MR(                                                      \
           src.pixels, src.step, dst.pixels, dst.step, bench.size, mask.pixels, mask.step); \
     });                                                                                    \
   }
@@ -34,14 +34,14 @@ BENCH(copy) {
   TIME_COPY(uint8_t, 8u, AC4C3R, 4, 3);
   TIME_COPY(uint8_t, 8u, C3AC4R, 3, 4);
   TIME_COPY(float, 32f, AC4C3R, 4, 3);
-  TIME_MASKED(uint8_t, 8u, C1MR, 1);
-  TIME_MASKED(uint8_t, 8u, C3MR, 3);
-  TIME_MASKED(uint8_t, 8u, C4MR, 4);
-  TIME_MASKED(uint8_t, 8u, AC4MR, 4);
-  TIME_MASKED(int16_t, 16s, C3MR, 3);
-  TIME_MASKED(int16_t, 16s, C4MR, 4);
-  TIME_MASKED(float, 32f, C3MR, 3);
-  TIME_MASKED(float, 32f, C4MR, 4)
+  TIME_MASKED(uint8_t, 8u, C1);
+  TIME_MASKED(uint8_t, 8u, C3);
+  TIME_MASKED(uint8_t, 8u, C4);
+  TIME_MASKED(uint8_t, 8u, AC4);
+  TIME_MASKED(int16_t, 16s, C3);
+  TIME_MASKED(int16_t, 16s, C4);
+  TIME_MASKED(float, 32f, C3);
+  TIME_MASKED(float, 32f, C4)
 
   auto packed = bench.image<uint8_t>(3), plane0 = bench.image<uint8_t>(1);
   auto plane1 = bench.image<uint8_t>(1), plane2 = bench.image<uint8_t>(1);

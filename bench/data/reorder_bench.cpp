@@ -4,18 +4,18 @@
 
 #include "bench/support/bench.h"
 
-#define TIME_MIRROR(T, type, layout, channels, axis)                     \
+#define TIME_MIRROR(T, type, layout, axis)                               \
   {                                                                      \
-    auto src = bench.image<T>(channels), dst = bench.image<T>(channels); \
+    auto src = bench.image<T>(layout), dst = bench.image<T>(layout);     \
     bench.time("nuqiMirror_" #type "_" #layout "R, axis " #axis, [&] {   \
       nuqiMirror_##type##_##layout##R(                                   \
           src.pixels, src.step, dst.pixels, dst.step, bench.size, axis); \
     });                                                                  \
   }
-#define TIME_TRANSPOSE(T, type, layout, channels)                                                 \
+#define TIME_TRANSPOSE(T, type, layout)                                                           \
   {                                                                                               \
     const NuqSize transposed = {bench.size.height, bench.size.width};                             \
-    auto src = bench.image<T>(channels), dst = bench.image<T>(channels, transposed);              \
+    auto src = bench.image<T>(layout), dst = bench.image<T>(layout, transposed);                  \
     bench.time("nuqiTranspose_" #type "_" #layout "R", [&] {                                      \
       nuqiTranspose_##type##_##layout##R(src.pixels, src.step, dst.pixels, dst.step, bench.size); \
     });                                                                                           \
@@ -39,16 +39,16 @@
   }
 
 BENCH(reorder) {
-  TIME_MIRROR(uint8_t, 8u, C1, 1, 0);
-  TIME_MIRROR(uint8_t, 8u, C1, 1, 1);
-  TIME_MIRROR(uint8_t, 8u, C3, 3, 1);
-  TIME_MIRROR(uint8_t, 8u, AC4, 4, 1);
-  TIME_MIRROR(float, 32f, C3, 3, 1);
-  TIME_TRANSPOSE(uint8_t, 8u, C1, 1);
-  TIME_TRANSPOSE(uint8_t, 8u, C3, 3);
-  TIME_TRANSPOSE(uint16_t, 16u, C1, 1);
-  TIME_TRANSPOSE(float, 32f, C1, 1);
-  TIME_TRANSPOSE(float, 32f, C3, 3);
+  TIME_MIRROR(uint8_t, 8u, C1, 0);
+  TIME_MIRROR(uint8_t, 8u, C1, 1);
+  TIME_MIRROR(uint8_t, 8u, C3, 1);
+  TIME_MIRROR(uint8_t, 8u, AC4, 1);
+  TIME_MIRROR(float, 32f, C3, 1);
+  TIME_TRANSPOSE(uint8_t, 8u, C1);
+  TIME_TRANSPOSE(uint8_t, 8u, C3);
+  TIME_TRANSPOSE(uint16_t, 16u, C1);
+  TIME_TRANSPOSE(float, 32f, C1);
+  TIME_TRANSPOSE(float, 32f, C3);
   TIME_SQUARE(uint8_t, 8u, 1000);
   TIME_SQUARE(uint8_t, 8u, 1024);
   TIME_SQUARE(uint8_t, 8u, 4000);

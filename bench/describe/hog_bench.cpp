@@ -7,7 +7,7 @@
 
 // Windows of 64 x 128 pixels, or as large as a smaller image allows. They are side by side, or as
 // far apart as the last two arguments say.
-#define TIME(name, T, layout, channels, borderValue, ...)                                       \
+#define TIME(name, T, layout, borderValue, ...)                                                 \
   {                                                                                             \
     const NuqSize window = {std::min(bench.size.width, 64), std::min(bench.size.height, 128)};  \
     const NuqHogConfig config = {0, 8, 16, 8, 9, 8, 0.2f, window};                              \
@@ -24,7 +24,7 @@
       }                                                                                         \
     }                                                                                           \
     std::vector<float> descriptors(size / 4 * places.size());                                   \
-    const auto src = bench.image<T>(channels);                                                  \
+    const auto src = bench.image<T>(layout);                                                    \
     const T border[3] = {};                                                                     \
     bench.time("nuqiHOG_" #name "_" #layout "R" __VA_OPT__(", " #__VA_ARGS__ " apart"), [&] {   \
       nuqiHOG_##name##_##layout##R(                                                             \
@@ -34,8 +34,8 @@
   }
 
 BENCH(hog) {
-  TIME(8u32f, uint8_t, C1, 1, border[0]);
-  TIME(8u32f, uint8_t, C1, 1, border[0], 8, 8);
-  TIME(8u32f, uint8_t, C3, 3, border);
-  TIME(32f, float, C1, 1, border[0]);
+  TIME(8u32f, uint8_t, C1, border[0]);
+  TIME(8u32f, uint8_t, C1, border[0], 8, 8);
+  TIME(8u32f, uint8_t, C3, border);
+  TIME(32f, float, C1, border[0]);
 }

@@ -4,12 +4,12 @@
 
 #include "bench/support/bench.h"
 
-#define TIME(T, code, layout, channels, side, border)                                     \
+#define TIME(T, code, layout, side, border)                                               \
   {                                                                                       \
-    auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                  \
+    auto src = bench.image<T>(layout), dst = bench.image<T>(layout);                      \
     int32_t size = 0;                                                                     \
     nuqiFilterMedianBorderGetBufferSize(                                                  \
-        bench.size, {side, side}, nuqDataType##code, channels, &size);                    \
+        bench.size, {side, side}, nuqDataType##code, layout, &size);                      \
     std::vector<uint8_t> buffer(size);                                                    \
     bench.time("nuqiFilterMedianBorder_" #code "_" #layout "R, " #side " x " #side, [&] { \
       nuqiFilterMedianBorder_##code##_##layout##R(                                        \
@@ -19,17 +19,17 @@
   }
 
 BENCH(median) {
-  TIME(uint8_t, 8u, C1, 1, 3, 0);
-  TIME(uint8_t, 8u, C1, 1, 5, 0);
-  TIME(uint8_t, 8u, C1, 1, 7, 0);
-  TIME(uint8_t, 8u, C1, 1, 11, 0);
-  TIME(uint8_t, 8u, C1, 1, 101, 0);
-  TIME(uint8_t, 8u, C3, 3, 3, nullptr);
-  TIME(int16_t, 16s, C1, 1, 3, 0);
-  TIME(int16_t, 16s, C1, 1, 7, 0);
-  TIME(float, 32f, C1, 1, 3, 0)
-  TIME(float, 32f, C1, 1, 7, 0)
-  TIME(float, 32f, C1, 1, 31, 0)
+  TIME(uint8_t, 8u, C1, 3, 0);
+  TIME(uint8_t, 8u, C1, 5, 0);
+  TIME(uint8_t, 8u, C1, 7, 0);
+  TIME(uint8_t, 8u, C1, 11, 0);
+  TIME(uint8_t, 8u, C1, 101, 0);
+  TIME(uint8_t, 8u, C3, 3, nullptr);
+  TIME(int16_t, 16s, C1, 3, 0);
+  TIME(int16_t, 16s, C1, 7, 0);
+  TIME(float, 32f, C1, 3, 0)
+  TIME(float, 32f, C1, 7, 0)
+  TIME(float, 32f, C1, 31, 0)
   auto src = bench.image<uint8_t>(3, {bench.size.width + 4, bench.size.height + 4});
   auto dst = bench.image<uint8_t>(3);
   const uint8_t* const inside = src.pixels + 2 * src.step + 6;

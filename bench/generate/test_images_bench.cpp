@@ -2,9 +2,9 @@
 
 #include "bench/support/bench.h"
 
-#define TIME_IMAGES(T, type, layout, channels)                                                   \
+#define TIME_IMAGES(T, type, layout)                                                             \
   {                                                                                              \
-    auto dst = bench.image<T>(channels);                                                         \
+    auto dst = bench.image<T>(layout);                                                           \
     bench.time("nuqiImageJaehne_" #type "_" #layout "R",                                         \
                [&] { nuqiImageJaehne_##type##_##layout##R(dst.pixels, dst.step, bench.size); }); \
     const char* const axes[] = {"along rows", "down", "both"};                                   \
@@ -16,9 +16,9 @@
   }
 
 BENCH(testImages) {
-  TIME_IMAGES(uint8_t, 8u, C1, 1);
-  TIME_IMAGES(uint8_t, 8u, C3, 3);
-  TIME_IMAGES(uint8_t, 8u, AC4, 4);
-  TIME_IMAGES(float, 32f, C1, 1);
-  TIME_IMAGES(uint16_t, 16u, AC4, 4);
+  TIME_IMAGES(uint8_t, 8u, C1);
+  TIME_IMAGES(uint8_t, 8u, C3);
+  TIME_IMAGES(uint8_t, 8u, AC4);
+  TIME_IMAGES(float, 32f, C1);
+  TIME_IMAGES(uint16_t, 16u, AC4);
 }

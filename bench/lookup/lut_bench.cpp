@@ -5,7 +5,7 @@
 #include "bench/support/bench.h"
 
 // Levels are evenly spaced from `first` to `last`.
-#define TIME(code, T, Level, layout, channels, interpolation, count, first, last)                \
+#define TIME(code, T, Level, layout, interpolation, count, first, last)                          \
   {                                                                                              \
     std::vector<Level> levels, values;                                                           \
     for (int i = 0; i < count; ++i) {                                                            \
@@ -23,7 +23,7 @@
                           level.data(), counts, spec.data());                                    \
     };                                                                                           \
     init();                                                                                      \
-    const auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                   \
+    const auto src = bench.image<T>(layout), dst = bench.image<T>(layout);                       \
     bench.time("nuqiLUT_" #code "_" #layout "R, " #count " levels, " #interpolation, [&] {       \
       nuqiLUT_##code##_##layout##R(                                                              \
           src.pixels, src.step, dst.pixels, dst.step, bench.size, spec.data());                  \
@@ -32,13 +32,13 @@
   }
 
 BENCH(lut) {
-  TIME(8u, uint8_t, int32_t, C1, 1, nuqInterCubic, 9, 0, 255);
-  TIME(8u, uint8_t, int32_t, C3, 3, nuqInterLinear, 9, 0, 255);
-  TIME(16u, uint16_t, int32_t, C1, 1, nuqInterLinear, 9, 0, 65535);
-  TIME(16s, int16_t, int32_t, C3, 3, nuqInterNearest, 9, -32768, 32767);
-  TIME(32f, float, float, C1, 1, nuqInterNearest, 9, 1.0f, 2.0f);
-  TIME(32f, float, float, C1, 1, nuqInterLinear, 9, 1.0f, 2.0f);
-  TIME(32f, float, float, C1, 1, nuqInterCubic, 257, 1.0f, 2.0f);
-  TIME(32f, float, float, C1, 1, nuqInterLinear, 1025, 1.0f, 2.0f);
-  TIME(32f, float, float, C3, 3, nuqInterLinear, 9, 1.0f, 2.0f);
+  TIME(8u, uint8_t, int32_t, C1, nuqInterCubic, 9, 0, 255);
+  TIME(8u, uint8_t, int32_t, C3, nuqInterLinear, 9, 0, 255);
+  TIME(16u, uint16_t, int32_t, C1, nuqInterLinear, 9, 0, 65535);
+  TIME(16s, int16_t, int32_t, C3, nuqInterNearest, 9, -32768, 32767);
+  TIME(32f, float, float, C1, nuqInterNearest, 9, 1.0f, 2.0f);
+  TIME(32f, float, float, C1, nuqInterLinear, 9, 1.0f, 2.0f);
+  TIME(32f, float, float, C1, nuqInterCubic, 257, 1.0f, 2.0f);
+  TIME(32f, float, float, C1, nuqInterLinear, 1025, 1.0f, 2.0f);
+  TIME(32f, float, float, C3, nuqInterLinear, 9, 1.0f, 2.0f);
 }

@@ -19,9 +19,9 @@ nuqi::bench::BenchImage<T> moderateImage(const nuqi::bench::Bench& bench, int ch
 
 }  // namespace
 
-#define TIME(function, type, T, layout, channels, ...)                                      \
+#define TIME(function, type, T, layout, ...)                                                \
   {                                                                                         \
-    const auto src = moderateImage<T>(bench, channels);                                     \
+    const auto src = moderateImage<T>(bench, layout);                                       \
     T value[4], largest[4];                                                                 \
     int32_t x[4], y[4];                                                                     \
     (void)largest, (void)x, (void)y;                                                        \
@@ -29,18 +29,18 @@ nuqi::bench::BenchImage<T> moderateImage(const nuqi::bench::Bench& bench, int ch
       nuqi##function##_##type##_##layout##R(src.pixels, src.step, bench.size, __VA_ARGS__); \
     });                                                                                     \
   }
-#define TIME_ALL(type, T, layout, channels)               \
-  TIME(Min, type, T, layout, channels, value)             \
-  TIME(MinMax, type, T, layout, channels, value, largest) \
-  TIME(MinIndx, type, T, layout, channels, value, x, y)
+#define TIME_ALL(type, T, layout)               \
+  TIME(Min, type, T, layout, value)             \
+  TIME(MinMax, type, T, layout, value, largest) \
+  TIME(MinIndx, type, T, layout, value, x, y)
 
 BENCH(minMax) {
-  TIME_ALL(8u, uint8_t, C1, 1);
-  TIME_ALL(8u, uint8_t, C3, 3);
-  TIME_ALL(8u, uint8_t, AC4, 4);
-  TIME_ALL(16s, int16_t, C1, 1);
-  TIME_ALL(32f, float, C1, 1);
-  TIME_ALL(32f, float, C3, 3);
+  TIME_ALL(8u, uint8_t, C1);
+  TIME_ALL(8u, uint8_t, C3);
+  TIME_ALL(8u, uint8_t, AC4);
+  TIME_ALL(16s, int16_t, C1);
+  TIME_ALL(32f, float, C1);
+  TIME_ALL(32f, float, C3);
 }
 #define TIME_EVERY(type, T)                                                                  \
   {                                                                                          \

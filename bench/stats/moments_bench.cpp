@@ -2,9 +2,9 @@
 
 #include "bench/support/bench.h"
 
-#define TIME(code, T, layout, channels)                                             \
+#define TIME(code, T, layout)                                                       \
   {                                                                                 \
-    const auto src = bench.image<T>(channels);                                      \
+    const auto src = bench.image<T>(layout);                                        \
     double state[50];                                                               \
     nuqiMomentInit_64f(state, nuqHintNone);                                         \
     bench.time("nuqiMoments64f_" #code "_" #layout "R", [&] {                       \
@@ -13,10 +13,10 @@
   }
 
 BENCH(moments) {
-  TIME(8u, uint8_t, C1, 1);
-  TIME(8u, uint8_t, C3, 3);
-  TIME(8u, uint8_t, AC4, 4);
-  TIME(16u, uint16_t, C1, 1);
-  TIME(32f, float, C1, 1);
-  TIME(32f, float, C3, 3);
+  TIME(8u, uint8_t, C1);
+  TIME(8u, uint8_t, C3);
+  TIME(8u, uint8_t, AC4);
+  TIME(16u, uint16_t, C1);
+  TIME(32f, float, C1);
+  TIME(32f, float, C3);
 }

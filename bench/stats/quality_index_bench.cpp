@@ -2,9 +2,9 @@
 
 #include "bench/support/bench.h"
 
-#define TIME(code, T, layout, channels)                                                \
+#define TIME(code, T, layout)                                                          \
   {                                                                                    \
-    const auto src1 = bench.image<T>(channels), src2 = bench.image<T>(channels);       \
+    const auto src1 = bench.image<T>(layout), src2 = bench.image<T>(layout);           \
     float values[3];                                                                   \
     bench.time("nuqiQualityIndex_" #code "_" #layout "R", [&] {                        \
       nuqiQualityIndex_##code##_##layout##R(                                           \
@@ -13,8 +13,8 @@
   }
 
 BENCH(qualityIndex) {
-  TIME(8u32f, uint8_t, C1, 1);
-  TIME(8u32f, uint8_t, C3, 3);
-  TIME(8u32f, uint8_t, AC4, 4);
-  TIME(32f, float, C1, 1);
+  TIME(8u32f, uint8_t, C1);
+  TIME(8u32f, uint8_t, C3);
+  TIME(8u32f, uint8_t, AC4);
+  TIME(32f, float, C1);
 }

@@ -2,9 +2,9 @@
 
 #include "bench/support/bench.h"
 
-#define TIME(code, T, layout, channels, ...)                                         \
+#define TIME(code, T, layout, ...)                                                   \
   {                                                                                  \
-    const auto src = bench.image<T>(channels);                                       \
+    const auto src = bench.image<T>(layout);                                         \
     double sums[4];                                                                  \
     bench.time("nuqiSum_" #code "_" #layout "R" __VA_OPT__(", " #__VA_ARGS__), [&] { \
       nuqiSum_##code##_##layout##R(                                                  \
@@ -13,15 +13,15 @@
   }
 
 BENCH(sum) {
-  TIME(8u, uint8_t, C1, 1);
-  TIME(8u, uint8_t, C3, 3);
-  TIME(8u, uint8_t, C4, 4);
-  TIME(16u, uint16_t, C1, 1);
-  TIME(16s, int16_t, C3, 3);
-  TIME(32f, float, C1, 1, nuqHintFast);
-  TIME(32f, float, C1, 1, nuqHintAccurate);
-  TIME(32f, float, C3, 3, nuqHintFast);
-  TIME(32f, float, C3, 3, nuqHintAccurate);
-  TIME(32f, float, C4, 4, nuqHintFast);
-  TIME(32f, float, C4, 4, nuqHintAccurate);
+  TIME(8u, uint8_t, C1);
+  TIME(8u, uint8_t, C3);
+  TIME(8u, uint8_t, C4);
+  TIME(16u, uint16_t, C1);
+  TIME(16s, int16_t, C3);
+  TIME(32f, float, C1, nuqHintFast);
+  TIME(32f, float, C1, nuqHintAccurate);
+  TIME(32f, float, C3, nuqHintFast);
+  TIME(32f, float, C3, nuqHintAccurate);
+  TIME(32f, float, C4, nuqHintFast);
+  TIME(32f, float, C4, nuqHintAccurate);
 }

@@ -99,3 +99,6 @@ struct Registration {
   static void name##Bench(::nuqi::bench::Bench& bench)
 
 }  // namespace nuqi::bench
+
+// The layouts, named as in function names: how many channels a pixel has.
+constexpr int C1 = 1, C3 = 3, C4 = 4, AC4 = 4;

@@ -126,12 +126,12 @@ void expectComposites(
                composite(code, 0, src1.at(x, y) / fullScale<T>, 0, src2.at(x, y) / fullScale<T>)   \
                    .alpha;                                                                         \
       })
-#define EXPECT_CONSTANTS(type, T, layout, channels, processed)                                \
+#define EXPECT_CONSTANTS(type, T, layout)                                                     \
   for (auto [alpha1, alpha2] : {std::pair{0.7, 0.3}, {1.0, 0.5}, {0.0, 1.0}}) {               \
     const T a1 = static_cast<T>(alpha1 * fullScale<T>),                                       \
             a2 = static_cast<T>(alpha2 * fullScale<T>);                                       \
     expectComposites<T>(                                                                      \
-        "constants " #type #layout, channels, 4, processed,                                   \
+        "constants " #type #layout, layout.channels, 4, layout.processed,                     \
         [=](auto& dst, auto& src1, auto& src2, NuqAlphaOp code) {                             \
           TestImage<T> inPlace = src2;                                                        \
           EXPECT_EQ(nuqiAlphaCompC_##type##_##layout##IR(                                     \
@@ -143,7 +143,7 @@ void expectComposites(
               dst.step(), dst.size(), code);                                                  \
           dst.forEach(                                                                        \
               [&](int x, int y, int c) { ASSERT_EQ(dst.at(x, y, c), inPlace.at(x, y, c)); },  \
-              processed);                                                                     \
+              layout.processed);                                                              \
           return status;                                                                      \
         },                                                                                    \
         [=](NuqAlphaOp code, auto& src1, auto& src2, int x, int y, int c) {                   \
@@ -169,18 +169,18 @@ TEST(AlphaComposite, ComputesAllOperations) {
 }
 
 TEST(AlphaComposite, AcceptsConstantAlphas) {
-  EXPECT_CONSTANTS(8u, uint8_t, C1, 1, 1);
-  EXPECT_CONSTANTS(8u, uint8_t, C3, 3, 3);
-  EXPECT_CONSTANTS(8u, uint8_t, C4, 4, 4);
-  EXPECT_CONSTANTS(8u, uint8_t, AC4, 4, 3);
-  EXPECT_CONSTANTS(16u, uint16_t, C1, 1, 1);
-  EXPECT_CONSTANTS(16u, uint16_t, C3, 3, 3);
-  EXPECT_CONSTANTS(16u, uint16_t, C4, 4, 4);
-  EXPECT_CONSTANTS(16u, uint16_t, AC4, 4, 3);
-  EXPECT_CONSTANTS(16s, int16_t, C1, 1, 1);
-  EXPECT_CONSTANTS(32s, int32_t, C1, 1, 1);
-  EXPECT_CONSTANTS(32u, uint32_t, C1, 1, 1);
-  EXPECT_CONSTANTS(32f, float, C1, 1, 1);
+  EXPECT_CONSTANTS(8u, uint8_t, C1);
+  EXPECT_CONSTANTS(8u, uint8_t, C3);
+  EXPECT_CONSTANTS(8u, uint8_t, C4);
+  EXPECT_CONSTANTS(8u, uint8_t, AC4);
+  EXPECT_CONSTANTS(16u, uint16_t, C1);
+  EXPECT_CONSTANTS(16u, uint16_t, C3);
+  EXPECT_CONSTANTS(16u, uint16_t, C4);
+  EXPECT_CONSTANTS(16u, uint16_t, AC4);
+  EXPECT_CONSTANTS(16s, int16_t, C1);
+  EXPECT_CONSTANTS(32s, int32_t, C1);
+  EXPECT_CONSTANTS(32u, uint32_t, C1);
+  EXPECT_CONSTANTS(32f, float, C1);
 }
 
 // Four planes with a single row or column.
@@ -297,13 +297,13 @@ T product(T a, T alpha) {
   return static_cast<T>(std::rint(static_cast<double>(a) * alpha / std::numeric_limits<T>::max()));
 }
 
-#define EXPECT_MULTIPLIED(type, T, layout, channels)                                          \
-  expectElements<T, T>(                                                                       \
-      {channels, channels, #type #layout},                                                    \
-      [=](int c, T a) { return channels == 4 && isAlpha[c] ? alpha : product<T>(a, alpha); }, \
-      [=](auto& dst, auto& src) {                                                             \
-        return nuqiAlphaPremulC_##type##_##layout##R(                                         \
-            src.pixels(), src.step(), alpha, dst.pixels(), dst.step(), dst.size());           \
+#define EXPECT_MULTIPLIED(type, T, layout)                                          \
+  expectElements<T, T>(                                                             \
+      {layout.channels, layout.channels, #type #layout},                            \
+      [=](int c, T a) { return isAlpha[c] ? alpha : product<T>(a, alpha); },        \
+      [=](auto& dst, auto& src) {                                                   \
+        return nuqiAlphaPremulC_##type##_##layout##R(                               \
+            src.pixels(), src.step(), alpha, dst.pixels(), dst.step(), dst.size()); \
       })
 #define EXPECT_PREMULTIPLIED(type, T)                                                             \
   for (const Geometry& geometry : geometries(widths)) {                                           \
@@ -323,14 +323,14 @@ T product(T a, T alpha) {
   {                                                                                               \
     const T alpha = std::numeric_limits<T>::max() / 3;                                            \
     const bool isAlpha[4] = {};                                                                   \
-    EXPECT_MULTIPLIED(type, T, C1, 1);                                                            \
-    EXPECT_MULTIPLIED(type, T, C3, 3);                                                            \
-    EXPECT_MULTIPLIED(type, T, C4, 4);                                                            \
+    EXPECT_MULTIPLIED(type, T, C1);                                                               \
+    EXPECT_MULTIPLIED(type, T, C3);                                                               \
+    EXPECT_MULTIPLIED(type, T, C4);                                                               \
   }                                                                                               \
   {                                                                                               \
     const T alpha = std::numeric_limits<T>::max() / 3;                                            \
     const bool isAlpha[4] = {false, false, false, true};                                          \
-    EXPECT_MULTIPLIED(type, T, AC4, 4);                                                           \
+    EXPECT_MULTIPLIED(type, T, AC4);                                                              \
   }
 
 TEST(AlphaPremultiply, RoundsToNearest) {
@@ -354,15 +354,16 @@ TEST(AlphaPremultiply, TreatsTheFourthPlaneAsAlpha) {
 
 // ---- Colour keys -------------------------------------------------------------------------------
 
-#define EXPECT_KEYED(type, T, layout, channels, key)                                               \
+#define EXPECT_KEYED(type, T, layout, key)                                                         \
   for (const Geometry& geometry : topDownGeometries()) {                                           \
-    TestImage<T> src1(geometry, channels), src2(geometry, channels), dst(geometry, channels);      \
+    TestImage<T> src1(geometry, layout.channels), src2(geometry, layout.channels),                 \
+        dst(geometry, layout.channels);                                                            \
     src1.fillWith({1, 2, 3, 4, 1, 2, 3, 5, 4, 2, 3, 4, 9});                                        \
     const T keys[4] = {1, 2, 3, 4};                                                                \
     TestImage<T> expected = dst;                                                                   \
     expected.forEach([&](int x, int y, int c) {                                                    \
       bool isKey = true;                                                                           \
-      for (int i = 0; i < channels; ++i) isKey &= src1.at(x, y, i) == keys[i];                     \
+      for (int i = 0; i < layout.channels; ++i) isKey &= src1.at(x, y, i) == keys[i];              \
       expected.set(x, y, c, isKey ? src2.at(x, y, c) : src1.at(x, y, c));                          \
     });                                                                                            \
     EXPECT_EQ(nuqiCompColorKey_##type##_##layout##R(                                               \
@@ -376,10 +377,10 @@ TEST(AlphaPremultiply, TreatsTheFourthPlaneAsAlpha) {
               nuqOk);                                                                              \
     src2.forEach([&](int x, int y, int c) { ASSERT_EQ(src2.at(x, y, c), expected.at(x, y, c)); }); \
   }
-#define EXPECT_KEYED_TYPE(type, T)       \
-  EXPECT_KEYED(type, T, C1, 1, keys[0]); \
-  EXPECT_KEYED(type, T, C3, 3, keys);    \
-  EXPECT_KEYED(type, T, C4, 4, keys)
+#define EXPECT_KEYED_TYPE(type, T)    \
+  EXPECT_KEYED(type, T, C1, keys[0]); \
+  EXPECT_KEYED(type, T, C3, keys);    \
+  EXPECT_KEYED(type, T, C4, keys)
 
 TEST(ColorKey, TakesTheSecondImageWhereTheFirstHasTheKey) {
   EXPECT_KEYED_TYPE(8u, uint8_t);

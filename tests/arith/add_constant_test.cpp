@@ -10,13 +10,13 @@ namespace nuqi::test {
 namespace {
 
 // All forms for one type and layout: both operations, copying and in place, at each scale factor.
-#define EXPECT_SCALED(T, type, layout, channelCount, processedCount, constant)                  \
+#define EXPECT_SCALED(T, type, layout, constant)                                                \
   for (int scaleFactor : scaleFactors) {                                                        \
     using Limits = std::numeric_limits<T>;                                                      \
     const T value[4] = {T(1), Limits::min(), Limits::max(), T(200)};                            \
     const auto add = [&](int c, int64_t a) { return scaled<T>(a + value[c], scaleFactor); };    \
     const auto sub = [&](int c, int64_t a) { return scaled<T>(a - value[c], scaleFactor); };    \
-    const Elements elements{channelCount, processedCount,                                       \
+    const Elements elements{layout.channels, layout.processed,                                  \
                             #type "_" #layout ", scale factor " + std::to_string(scaleFactor)}; \
     EXPECT_OPERATION(Add, add, T, type, layout, constant)                                       \
     EXPECT_OPERATION(Sub, sub, T, type, layout, constant)                                       \
@@ -31,11 +31,11 @@ namespace {
         constant, image.pixels(), image.step(), image.size(), scaleFactor);                     \
   });
 
-#define EXPECT_TYPE(T, type)                 \
-  EXPECT_SCALED(T, type, C1, 1, 1, value[0]) \
-  EXPECT_SCALED(T, type, C3, 3, 3, value)    \
-  EXPECT_SCALED(T, type, C4, 4, 4, value)    \
-  EXPECT_SCALED(T, type, AC4, 4, 3, value)
+#define EXPECT_TYPE(T, type)           \
+  EXPECT_SCALED(T, type, C1, value[0]) \
+  EXPECT_SCALED(T, type, C3, value)    \
+  EXPECT_SCALED(T, type, C4, value)    \
+  EXPECT_SCALED(T, type, AC4, value)
 
 TEST(AddC, ScalesRoundsAndSaturates) {
   const int scaleFactors[] = {INT_MIN, -16, -8, -7, 0, 1, 2, 8, 9, 10, 17, 18};
@@ -44,29 +44,30 @@ TEST(AddC, ScalesRoundsAndSaturates) {
   EXPECT_TYPE(int16_t, 16s);
 }
 
-#define EXPECT_FLOATS(operation, rule, layout, channels, processed, constant)                      \
-  expectElements<float, float>(                                                                    \
-      {channels, processed, #operation #layout}, rule, [&](auto& dst, auto& src) {                 \
-        return nuqi##operation##C_32f_##layout##R(                                                 \
-            src.pixels(), src.step(), constant, dst.pixels(), dst.step(), dst.size());             \
-      });                                                                                          \
-  expectElementsInPlace<float>({channels, processed, #operation #layout}, rule, [&](auto& image) { \
-    return nuqi##operation##C_32f_##layout##IR(                                                    \
-        constant, image.pixels(), image.step(), image.size());                                     \
-  });
+#define EXPECT_FLOATS(operation, rule, layout, constant)                                         \
+  expectElements<float, float>(                                                                  \
+      {layout.channels, layout.processed, #operation #layout}, rule, [&](auto& dst, auto& src) { \
+        return nuqi##operation##C_32f_##layout##R(                                               \
+            src.pixels(), src.step(), constant, dst.pixels(), dst.step(), dst.size());           \
+      });                                                                                        \
+  expectElementsInPlace<float>(                                                                  \
+      {layout.channels, layout.processed, #operation #layout}, rule, [&](auto& image) {          \
+        return nuqi##operation##C_32f_##layout##IR(                                              \
+            constant, image.pixels(), image.step(), image.size());                               \
+      });
 
 TEST(AddC, AddsToFloats) {
   const float value[4] = {0.1f, -3e38f, 1e-40f, INFINITY};
   const auto add = [&](int c, float a) { return a + value[c]; };
   const auto sub = [&](int c, float a) { return a - value[c]; };
-  EXPECT_FLOATS(Add, add, C1, 1, 1, value[0]);
-  EXPECT_FLOATS(Add, add, C3, 3, 3, value);
-  EXPECT_FLOATS(Add, add, C4, 4, 4, value);
-  EXPECT_FLOATS(Add, add, AC4, 4, 3, value);
-  EXPECT_FLOATS(Sub, sub, C1, 1, 1, value[0]);
-  EXPECT_FLOATS(Sub, sub, C3, 3, 3, value);
-  EXPECT_FLOATS(Sub, sub, C4, 4, 4, value);
-  EXPECT_FLOATS(Sub, sub, AC4, 4, 3, value)
+  EXPECT_FLOATS(Add, add, C1, value[0]);
+  EXPECT_FLOATS(Add, add, C3, value);
+  EXPECT_FLOATS(Add, add, C4, value);
+  EXPECT_FLOATS(Add, add, AC4, value);
+  EXPECT_FLOATS(Sub, sub, C1, value[0]);
+  EXPECT_FLOATS(Sub, sub, C3, value);
+  EXPECT_FLOATS(Sub, sub, C4, value);
+  EXPECT_FLOATS(Sub, sub, AC4, value)
 
   float pixel[4] = {1, 1, 1, -0.0f};
   EXPECT_EQ(nuqiSubC_32f_AC4IR(value, pixel, 16, {1, 1}), nuqOk);

@@ -13,11 +13,11 @@ namespace nuqi::test {
 namespace {
 
 // All forms for one type and layout: both operations, copying and in place, at each scale factor.
-#define EXPECT_SCALED(T, type, layout, channelCount, processedCount, scaleFactors)              \
+#define EXPECT_SCALED(T, type, layout, scaleFactors)                                            \
   for (int scaleFactor : scaleFactors) {                                                        \
     const auto add = [=](int, int64_t a, int64_t b) { return scaled<T>(a + b, scaleFactor); };  \
     const auto sub = [=](int, int64_t a, int64_t b) { return scaled<T>(b - a, scaleFactor); };  \
-    const Elements elements{channelCount, processedCount,                                       \
+    const Elements elements{layout.channels, layout.processed,                                  \
                             #type "_" #layout ", scale factor " + std::to_string(scaleFactor)}; \
     EXPECT_OPERATION(Add, add, T, type, layout)                                                 \
     EXPECT_OPERATION(Sub, sub, T, type, layout)                                                 \
@@ -35,49 +35,49 @@ namespace {
 
 TEST(Add, ScalesRoundsAndSaturatesBytes) {
   const int scaleFactors[] = {INT_MIN, -8, -7, -1, 0, 1, 2, 5, 8, 9, 10, INT_MAX};
-  EXPECT_SCALED(uint8_t, 8u, C1, 1, 1, scaleFactors);
-  EXPECT_SCALED(uint8_t, 8u, C3, 3, 3, scaleFactors);
-  EXPECT_SCALED(uint8_t, 8u, C4, 4, 4, scaleFactors);
-  EXPECT_SCALED(uint8_t, 8u, AC4, 4, 3, scaleFactors);
+  EXPECT_SCALED(uint8_t, 8u, C1, scaleFactors);
+  EXPECT_SCALED(uint8_t, 8u, C3, scaleFactors);
+  EXPECT_SCALED(uint8_t, 8u, C4, scaleFactors);
+  EXPECT_SCALED(uint8_t, 8u, AC4, scaleFactors);
 }
 
 TEST(Add, ScalesRoundsAndSaturates16Bits) {
   const int scaleFactors[] = {INT_MIN, -16, -15, -3, 0, 1, 2, 16, 17, 18, INT_MAX};
-  EXPECT_SCALED(uint16_t, 16u, C1, 1, 1, scaleFactors);
-  EXPECT_SCALED(uint16_t, 16u, C3, 3, 3, scaleFactors);
-  EXPECT_SCALED(uint16_t, 16u, C4, 4, 4, scaleFactors);
-  EXPECT_SCALED(uint16_t, 16u, AC4, 4, 3, scaleFactors);
-  EXPECT_SCALED(int16_t, 16s, C1, 1, 1, scaleFactors);
-  EXPECT_SCALED(int16_t, 16s, C3, 3, 3, scaleFactors);
-  EXPECT_SCALED(int16_t, 16s, C4, 4, 4, scaleFactors);
-  EXPECT_SCALED(int16_t, 16s, AC4, 4, 3, scaleFactors);
+  EXPECT_SCALED(uint16_t, 16u, C1, scaleFactors);
+  EXPECT_SCALED(uint16_t, 16u, C3, scaleFactors);
+  EXPECT_SCALED(uint16_t, 16u, C4, scaleFactors);
+  EXPECT_SCALED(uint16_t, 16u, AC4, scaleFactors);
+  EXPECT_SCALED(int16_t, 16s, C1, scaleFactors);
+  EXPECT_SCALED(int16_t, 16s, C3, scaleFactors);
+  EXPECT_SCALED(int16_t, 16s, C4, scaleFactors);
+  EXPECT_SCALED(int16_t, 16s, AC4, scaleFactors);
 }
 
-#define EXPECT_FLOATS(operation, rule, layout, channelCount, processedCount)                  \
-  expectElements<float, float, float>(                                                        \
-      {channelCount, processedCount, #operation #layout}, rule,                               \
-      [](auto& dst, auto& src1, auto& src2) {                                                 \
-        return nuqi##operation##_32f_##layout##R(                                             \
-            src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(), dst.step(), \
-            dst.size());                                                                      \
-      });                                                                                     \
-  expectElementsInPlace<float, float>(                                                        \
-      {channelCount, processedCount, #operation #layout}, rule, [](auto& image, auto& src) {  \
-        return nuqi##operation##_32f_##layout##IR(                                            \
-            src.pixels(), src.step(), image.pixels(), image.step(), image.size());            \
+#define EXPECT_FLOATS(operation, rule, layout)                                                    \
+  expectElements<float, float, float>(                                                            \
+      {layout.channels, layout.processed, #operation #layout}, rule,                              \
+      [](auto& dst, auto& src1, auto& src2) {                                                     \
+        return nuqi##operation##_32f_##layout##R(                                                 \
+            src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(), dst.step(),     \
+            dst.size());                                                                          \
+      });                                                                                         \
+  expectElementsInPlace<float, float>(                                                            \
+      {layout.channels, layout.processed, #operation #layout}, rule, [](auto& image, auto& src) { \
+        return nuqi##operation##_32f_##layout##IR(                                                \
+            src.pixels(), src.step(), image.pixels(), image.step(), image.size());                \
       });
 
 TEST(Add, AddsAndSubtractsFloats) {
   const auto add = [](int, float a, float b) { return a + b; };
   const auto sub = [](int, float a, float b) { return b - a; };
-  EXPECT_FLOATS(Add, add, C1, 1, 1);
-  EXPECT_FLOATS(Add, add, C3, 3, 3);
-  EXPECT_FLOATS(Add, add, C4, 4, 4);
-  EXPECT_FLOATS(Add, add, AC4, 4, 3);
-  EXPECT_FLOATS(Sub, sub, C1, 1, 1);
-  EXPECT_FLOATS(Sub, sub, C3, 3, 3);
-  EXPECT_FLOATS(Sub, sub, C4, 4, 4);
-  EXPECT_FLOATS(Sub, sub, AC4, 4, 3);
+  EXPECT_FLOATS(Add, add, C1);
+  EXPECT_FLOATS(Add, add, C3);
+  EXPECT_FLOATS(Add, add, C4);
+  EXPECT_FLOATS(Add, add, AC4);
+  EXPECT_FLOATS(Sub, sub, C1);
+  EXPECT_FLOATS(Sub, sub, C3);
+  EXPECT_FLOATS(Sub, sub, C4);
+  EXPECT_FLOATS(Sub, sub, AC4);
 }
 
 TEST(Add, AddsZeroToTheAlphaOfFloatsInPlace) {

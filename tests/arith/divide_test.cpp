@@ -79,14 +79,14 @@ void expectConstants(const Elements& elements, Rule rule, Value value,
   });
 }
 
-#define EXPECT_IMAGES(name, layout, suffix, channels, processed, rule, ...)                      \
-  expectImages({channels, processed, #name #layout, fewWidths()}, rule, name##_##layout##suffix, \
-               name##_##layout##I##suffix __VA_OPT__(, ) __VA_ARGS__);
-#define EXPECT_LAYOUTS(name, suffix, rule, alphaRule, ...)               \
-  EXPECT_IMAGES(name, C1, suffix, 1, 1, rule __VA_OPT__(, ) __VA_ARGS__) \
-  EXPECT_IMAGES(name, C3, suffix, 3, 3, rule __VA_OPT__(, ) __VA_ARGS__) \
-  EXPECT_IMAGES(name, C4, suffix, 4, 4, rule __VA_OPT__(, ) __VA_ARGS__) \
-  EXPECT_IMAGES(name, AC4, suffix, 4, 3, alphaRule __VA_OPT__(, ) __VA_ARGS__)
+#define EXPECT_IMAGES(name, layout, suffix, rule, ...)                                \
+  expectImages({layout.channels, layout.processed, #name #layout, fewWidths()}, rule, \
+               name##_##layout##suffix, name##_##layout##I##suffix __VA_OPT__(, ) __VA_ARGS__);
+#define EXPECT_LAYOUTS(name, suffix, rule, alphaRule, ...)         \
+  EXPECT_IMAGES(name, C1, suffix, rule __VA_OPT__(, ) __VA_ARGS__) \
+  EXPECT_IMAGES(name, C3, suffix, rule __VA_OPT__(, ) __VA_ARGS__) \
+  EXPECT_IMAGES(name, C4, suffix, rule __VA_OPT__(, ) __VA_ARGS__) \
+  EXPECT_IMAGES(name, AC4, suffix, alphaRule __VA_OPT__(, ) __VA_ARGS__)
 
 TEST(Divide, DividesTheSecondImageByTheFirst) {
   for (int scaleFactor : {INT_MIN, -9, -1, 0, 3, INT_MAX}) {
@@ -240,19 +240,19 @@ TEST(Divide, WarnsOfZeroDivisorsAnywhere) {
   EXPECT_EQ(result[0], 0);
 }
 
-#define EXPECT_CONSTANTS(name, layout, suffix, channels, processed, value, rule, ...) \
-  expectConstants({channels, processed, #name #layout, fewWidths()}, rule, value,     \
+#define EXPECT_CONSTANTS(name, layout, suffix, value, rule, ...)                                \
+  expectConstants({layout.channels, layout.processed, #name #layout, fewWidths()}, rule, value, \
                   name##_##layout##suffix, name##_##layout##I##suffix __VA_OPT__(, ) __VA_ARGS__);
-#define EXPECT_CONSTANT_LAYOUTS(name, T, suffix, single, several, ...)                  \
-  {                                                                                     \
-    static const T values[4] = {T(14), T(7), T(-3), T(26)};                             \
-    const auto one = [=](int, T x) { return single(x, values[0]); };                    \
-    const auto each = [=](int c, T x) { return several(x, values[c]); };                \
-    const T* const value = values;                                                      \
-    EXPECT_CONSTANTS(name, C1, suffix, 1, 1, values[0], one __VA_OPT__(, ) __VA_ARGS__) \
-    EXPECT_CONSTANTS(name, C3, suffix, 3, 3, value, each __VA_OPT__(, ) __VA_ARGS__)    \
-    EXPECT_CONSTANTS(name, C4, suffix, 4, 4, value, each __VA_OPT__(, ) __VA_ARGS__)    \
-    EXPECT_CONSTANTS(name, AC4, suffix, 4, 3, value, each __VA_OPT__(, ) __VA_ARGS__)   \
+#define EXPECT_CONSTANT_LAYOUTS(name, T, suffix, single, several, ...)            \
+  {                                                                               \
+    static const T values[4] = {T(14), T(7), T(-3), T(26)};                       \
+    const auto one = [=](int, T x) { return single(x, values[0]); };              \
+    const auto each = [=](int c, T x) { return several(x, values[c]); };          \
+    const T* const value = values;                                                \
+    EXPECT_CONSTANTS(name, C1, suffix, values[0], one __VA_OPT__(, ) __VA_ARGS__) \
+    EXPECT_CONSTANTS(name, C3, suffix, value, each __VA_OPT__(, ) __VA_ARGS__)    \
+    EXPECT_CONSTANTS(name, C4, suffix, value, each __VA_OPT__(, ) __VA_ARGS__)    \
+    EXPECT_CONSTANTS(name, AC4, suffix, value, each __VA_OPT__(, ) __VA_ARGS__)   \
   }
 
 // The division by a single 16-bit constant is a multiplication by its reciprocal, which is rounded

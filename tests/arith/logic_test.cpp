@@ -6,31 +6,33 @@
 namespace nuqi::test {
 namespace {
 
-#define EXPECT_IMAGES(operation, rule, T, type, layout, channels, processed)                    \
-  expectElements<T, T, T>({channels, processed, #operation #type #layout, topDownGeometries()}, \
-                          rule, [](auto& dst, auto& src1, auto& src2) {                         \
-                            return nuqi##operation##_##type##_##layout##R(                      \
-                                src1.pixels(), src1.step(), src2.pixels(), src2.step(),         \
-                                dst.pixels(), dst.step(), dst.size());                          \
-                          });                                                                   \
+#define EXPECT_IMAGES(operation, rule, T, type, layout)                                         \
+  expectElements<T, T, T>(                                                                      \
+      {layout.channels, layout.processed, #operation #type #layout, topDownGeometries()}, rule, \
+      [](auto& dst, auto& src1, auto& src2) {                                                   \
+        return nuqi##operation##_##type##_##layout##R(                                          \
+            src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(), dst.step(),   \
+            dst.size());                                                                        \
+      });                                                                                       \
   expectElementsInPlace<T, T>(                                                                  \
-      {channels, processed, #operation #type #layout, topDownGeometries()}, rule,               \
+      {layout.channels, layout.processed, #operation #type #layout, topDownGeometries()}, rule, \
       [](auto& image, auto& src) {                                                              \
         return nuqi##operation##_##type##_##layout##IR(                                         \
             src.pixels(), src.step(), image.pixels(), image.step(), image.size());              \
       });
-#define EXPECT_CONSTANT(operation, rule, T, type, layout, channels, processed, constant)         \
-  expectElements<T, T>(                                                                          \
-      {channels, processed, #operation #type #layout, topDownGeometries()}, rule,                \
-      [&](auto& dst, auto& src) {                                                                \
-        return nuqi##operation##C_##type##_##layout##R(                                          \
-            src.pixels(), src.step(), constant, dst.pixels(), dst.step(), dst.size());           \
-      });                                                                                        \
-  expectElementsInPlace<T>({channels, processed, #operation #type #layout, topDownGeometries()}, \
-                           rule, [&](auto& image) {                                              \
-                             return nuqi##operation##C_##type##_##layout##IR(                    \
-                                 constant, image.pixels(), image.step(), image.size());          \
-                           });
+#define EXPECT_CONSTANT(operation, rule, T, type, layout, constant)                             \
+  expectElements<T, T>(                                                                         \
+      {layout.channels, layout.processed, #operation #type #layout, topDownGeometries()}, rule, \
+      [&](auto& dst, auto& src) {                                                               \
+        return nuqi##operation##C_##type##_##layout##R(                                         \
+            src.pixels(), src.step(), constant, dst.pixels(), dst.step(), dst.size());          \
+      });                                                                                       \
+  expectElementsInPlace<T>(                                                                     \
+      {layout.channels, layout.processed, #operation #type #layout, topDownGeometries()}, rule, \
+      [&](auto& image) {                                                                        \
+        return nuqi##operation##C_##type##_##layout##IR(                                        \
+            constant, image.pixels(), image.step(), image.size());                              \
+      });
 
 template <typename T>
 const T value[4] = {T(0x5A), T(0x0F), T(~T{0}), T(0x33)};
@@ -39,14 +41,14 @@ const T value[4] = {T(0x5A), T(0x0F), T(~T{0}), T(0x33)};
   {                                                                        \
     const auto images = [](int, T a, T b) { return a symbol b; };          \
     const auto constant = [](int c, T a) { return a symbol value<T>[c]; }; \
-    EXPECT_IMAGES(operation, images, T, type, C1, 1, 1)                    \
-    EXPECT_IMAGES(operation, images, T, type, C3, 3, 3)                    \
-    EXPECT_IMAGES(operation, images, T, type, C4, 4, 4)                    \
-    EXPECT_IMAGES(operation, images, T, type, AC4, 4, 3)                   \
-    EXPECT_CONSTANT(operation, constant, T, type, C1, 1, 1, value<T>[0])   \
-    EXPECT_CONSTANT(operation, constant, T, type, C3, 3, 3, value<T>)      \
-    EXPECT_CONSTANT(operation, constant, T, type, C4, 4, 4, value<T>)      \
-    EXPECT_CONSTANT(operation, constant, T, type, AC4, 4, 3, value<T>)     \
+    EXPECT_IMAGES(operation, images, T, type, C1)                          \
+    EXPECT_IMAGES(operation, images, T, type, C3)                          \
+    EXPECT_IMAGES(operation, images, T, type, C4)                          \
+    EXPECT_IMAGES(operation, images, T, type, AC4)                         \
+    EXPECT_CONSTANT(operation, constant, T, type, C1, value<T>[0])         \
+    EXPECT_CONSTANT(operation, constant, T, type, C3, value<T>)            \
+    EXPECT_CONSTANT(operation, constant, T, type, C4, value<T>)            \
+    EXPECT_CONSTANT(operation, constant, T, type, AC4, value<T>)           \
   }
 
 TEST(Logic, CombinesBits) {
@@ -68,23 +70,24 @@ TEST(Logic, Inverts) {
   EXPECT_EQ(pixels[3], 252);
 }
 
-#define EXPECT_SHIFT(name, rule, T, type, layout, channels, processed, count)                   \
-  expectElements<T, T>(                                                                         \
-      {channels, processed, #name #type #layout, topDownGeometries()}, rule,                    \
-      [&](auto& dst, auto& src) {                                                               \
-        return nuqi##name##_##type##_##layout##R(                                               \
-            src.pixels(), src.step(), count, dst.pixels(), dst.step(), dst.size());             \
-      });                                                                                       \
-  expectElementsInPlace<T>(                                                                     \
-      {channels, processed, #name #type #layout, topDownGeometries()}, rule, [&](auto& image) { \
-        return nuqi##name##_##type##_##layout##IR(                                              \
-            count, image.pixels(), image.step(), image.size());                                 \
+#define EXPECT_SHIFT(name, rule, T, type, layout, count)                                   \
+  expectElements<T, T>(                                                                    \
+      {layout.channels, layout.processed, #name #type #layout, topDownGeometries()}, rule, \
+      [&](auto& dst, auto& src) {                                                          \
+        return nuqi##name##_##type##_##layout##R(                                          \
+            src.pixels(), src.step(), count, dst.pixels(), dst.step(), dst.size());        \
+      });                                                                                  \
+  expectElementsInPlace<T>(                                                                \
+      {layout.channels, layout.processed, #name #type #layout, topDownGeometries()}, rule, \
+      [&](auto& image) {                                                                   \
+        return nuqi##name##_##type##_##layout##IR(                                         \
+            count, image.pixels(), image.step(), image.size());                            \
       });
-#define EXPECT_SHIFTS(name, rule, T, type)               \
-  EXPECT_SHIFT(name, rule, T, type, C1, 1, 1, counts[0]) \
-  EXPECT_SHIFT(name, rule, T, type, C3, 3, 3, counts)    \
-  EXPECT_SHIFT(name, rule, T, type, C4, 4, 4, counts)    \
-  EXPECT_SHIFT(name, rule, T, type, AC4, 4, 3, counts)
+#define EXPECT_SHIFTS(name, rule, T, type)         \
+  EXPECT_SHIFT(name, rule, T, type, C1, counts[0]) \
+  EXPECT_SHIFT(name, rule, T, type, C3, counts)    \
+  EXPECT_SHIFT(name, rule, T, type, C4, counts)    \
+  EXPECT_SHIFT(name, rule, T, type, AC4, counts)
 
 TEST(Shift, AcceptsAnyCount) {
   const uint32_t countsOfChannels[][4] = {

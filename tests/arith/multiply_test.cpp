@@ -77,41 +77,41 @@ TEST(Mul, ScalesRoundsAndSaturates) {
   expectScaledProducts<int16_t>(nuqiMul_16s_C1RSfs);
 }
 
-#define EXPECT_SCALED(T, type, layout, channels, processed)                                      \
-  for (int scaleFactor : {-2, 0, 5, 33}) {                                                       \
-    const auto rule = [=](int, int64_t a, int64_t b) { return scaled<T>(a * b, scaleFactor); };  \
-    const Elements elements{                                                                     \
-        channels, processed, #type "_" #layout ", scale factor " + std::to_string(scaleFactor)}; \
-    expectElements<T, T, T>(elements, rule, [=](auto& dst, auto& src1, auto& src2) {             \
-      return nuqiMul_##type##_##layout##RSfs(                                                    \
-          src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(), dst.step(),      \
-          dst.size(), scaleFactor);                                                              \
-    });                                                                                          \
-    expectElementsInPlace<T, T>(elements, rule, [=](auto& image, auto& src) {                    \
-      return nuqiMul_##type##_##layout##IRSfs(                                                   \
-          src.pixels(), src.step(), image.pixels(), image.step(), image.size(), scaleFactor);    \
-    });                                                                                          \
+#define EXPECT_SCALED(T, type, layout)                                                          \
+  for (int scaleFactor : {-2, 0, 5, 33}) {                                                      \
+    const auto rule = [=](int, int64_t a, int64_t b) { return scaled<T>(a * b, scaleFactor); }; \
+    const Elements elements{layout.channels, layout.processed,                                  \
+                            #type "_" #layout ", scale factor " + std::to_string(scaleFactor)}; \
+    expectElements<T, T, T>(elements, rule, [=](auto& dst, auto& src1, auto& src2) {            \
+      return nuqiMul_##type##_##layout##RSfs(                                                   \
+          src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(), dst.step(),     \
+          dst.size(), scaleFactor);                                                             \
+    });                                                                                         \
+    expectElementsInPlace<T, T>(elements, rule, [=](auto& image, auto& src) {                   \
+      return nuqiMul_##type##_##layout##IRSfs(                                                  \
+          src.pixels(), src.step(), image.pixels(), image.step(), image.size(), scaleFactor);   \
+    });                                                                                         \
   }
 
 TEST(Mul, MultipliesIntegersInAllLayouts) {
-  EXPECT_SCALED(uint8_t, 8u, C1, 1, 1);
-  EXPECT_SCALED(uint8_t, 8u, C3, 3, 3);
-  EXPECT_SCALED(uint8_t, 8u, C4, 4, 4);
-  EXPECT_SCALED(uint8_t, 8u, AC4, 4, 3);
-  EXPECT_SCALED(uint16_t, 16u, C1, 1, 1);
-  EXPECT_SCALED(uint16_t, 16u, C3, 3, 3);
-  EXPECT_SCALED(uint16_t, 16u, C4, 4, 4);
-  EXPECT_SCALED(uint16_t, 16u, AC4, 4, 3);
-  EXPECT_SCALED(int16_t, 16s, C1, 1, 1);
-  EXPECT_SCALED(int16_t, 16s, C3, 3, 3);
-  EXPECT_SCALED(int16_t, 16s, C4, 4, 4);
-  EXPECT_SCALED(int16_t, 16s, AC4, 4, 3);
+  EXPECT_SCALED(uint8_t, 8u, C1);
+  EXPECT_SCALED(uint8_t, 8u, C3);
+  EXPECT_SCALED(uint8_t, 8u, C4);
+  EXPECT_SCALED(uint8_t, 8u, AC4);
+  EXPECT_SCALED(uint16_t, 16u, C1);
+  EXPECT_SCALED(uint16_t, 16u, C3);
+  EXPECT_SCALED(uint16_t, 16u, C4);
+  EXPECT_SCALED(uint16_t, 16u, AC4);
+  EXPECT_SCALED(int16_t, 16s, C1);
+  EXPECT_SCALED(int16_t, 16s, C3);
+  EXPECT_SCALED(int16_t, 16s, C4);
+  EXPECT_SCALED(int16_t, 16s, AC4);
 }
 
-#define EXPECT_FLOATS(layout, channels, processed)                                              \
+#define EXPECT_FLOATS(layout)                                                                   \
   {                                                                                             \
     const auto rule = [](int, float a, float b) { return a * b; };                              \
-    const Elements elements{channels, processed, "32f_" #layout};                               \
+    const Elements elements{layout.channels, layout.processed, "32f_" #layout};                 \
     expectElements<float, float, float>(elements, rule, [](auto& dst, auto& src1, auto& src2) { \
       return nuqiMul_32f_##layout##R(src1.pixels(), src1.step(), src2.pixels(), src2.step(),    \
                                      dst.pixels(), dst.step(), dst.size());                     \
@@ -123,10 +123,10 @@ TEST(Mul, MultipliesIntegersInAllLayouts) {
   }
 
 TEST(Mul, MultipliesFloatsInAllLayouts) {
-  EXPECT_FLOATS(C1, 1, 1);
-  EXPECT_FLOATS(C3, 3, 3);
-  EXPECT_FLOATS(C4, 4, 4);
-  EXPECT_FLOATS(AC4, 4, 3);
+  EXPECT_FLOATS(C1);
+  EXPECT_FLOATS(C3);
+  EXPECT_FLOATS(C4);
+  EXPECT_FLOATS(AC4);
 }
 
 // An alpha that is a signalling NaN, and what a multiplication by 1 makes of it.
@@ -171,9 +171,9 @@ TEST(Mul, ChecksItsArgumentsInOrder) {
 }
 
 // Both forms for one type and layout, copying and in place. C1 takes its constant by value.
-#define EXPECT_CONSTANTS(T, type, layout, channels, processed, constant, Sfs, ...)          \
+#define EXPECT_CONSTANTS(T, type, layout, constant, Sfs, ...)                               \
   {                                                                                         \
-    const Elements elements{channels, processed, "MulC_" #type "_" #layout};                \
+    const Elements elements{layout.channels, layout.processed, "MulC_" #type "_" #layout};  \
     expectElements<T, T>(elements, rule, [&](auto& dst, auto& src) {                        \
       return nuqiMulC_##type##_##layout##R##Sfs(                                            \
           src.pixels(), src.step(), constant, dst.pixels(), dst.step(),                     \
@@ -188,10 +188,10 @@ TEST(Mul, ChecksItsArgumentsInOrder) {
   for (int scaleFactor : {INT_MIN, -2, 0, 5, 33}) {                                           \
     const T value[4] = {T(-3), 1, 0, T(1) << (8 * sizeof(T) - 2)};                            \
     const auto rule = [&](int c, int64_t a) { return scaled<T>(a * value[c], scaleFactor); }; \
-    EXPECT_CONSTANTS(T, type, C1, 1, 1, value[0], Sfs, scaleFactor)                           \
-    EXPECT_CONSTANTS(T, type, C3, 3, 3, value, Sfs, scaleFactor)                              \
-    EXPECT_CONSTANTS(T, type, C4, 4, 4, value, Sfs, scaleFactor)                              \
-    EXPECT_CONSTANTS(T, type, AC4, 4, 3, value, Sfs, scaleFactor)                             \
+    EXPECT_CONSTANTS(T, type, C1, value[0], Sfs, scaleFactor)                                 \
+    EXPECT_CONSTANTS(T, type, C3, value, Sfs, scaleFactor)                                    \
+    EXPECT_CONSTANTS(T, type, C4, value, Sfs, scaleFactor)                                    \
+    EXPECT_CONSTANTS(T, type, AC4, value, Sfs, scaleFactor)                                   \
   }
 
 TEST(MulC, MultipliesInAllTypesAndLayouts) {
@@ -201,10 +201,10 @@ TEST(MulC, MultipliesInAllTypesAndLayouts) {
 
   const float value[4] = {0.1f, 1, -0.0f, 1e30f};
   const auto rule = [&](int c, float a) { return a * value[c]; };
-  EXPECT_CONSTANTS(float, 32f, C1, 1, 1, value[0], );
-  EXPECT_CONSTANTS(float, 32f, C3, 3, 3, value, );
-  EXPECT_CONSTANTS(float, 32f, C4, 4, 4, value, );
-  EXPECT_CONSTANTS(float, 32f, AC4, 4, 3, value, );
+  EXPECT_CONSTANTS(float, 32f, C1, value[0], );
+  EXPECT_CONSTANTS(float, 32f, C3, value, );
+  EXPECT_CONSTANTS(float, 32f, C4, value, );
+  EXPECT_CONSTANTS(float, 32f, AC4, value, );
 }
 
 TEST(MulC, AccessesOnlyWhatItNeeds) {
@@ -262,9 +262,10 @@ TEST(MulScale, DividesByTheLargestValue) {
 }
 
 // Multiplication by images and by constants, copying and in place.
-#define EXPECT_NORMALISED(T, type, layout, channels, processed, constant)                    \
+#define EXPECT_NORMALISED(T, type, layout, constant)                                         \
   {                                                                                          \
-    const Elements elements{channels, processed, #type "_" #layout, topDownGeometries()};    \
+    const Elements elements{                                                                 \
+        layout.channels, layout.processed, #type "_" #layout, topDownGeometries()};          \
     const auto product = [=](int, int64_t a, int64_t b) { return a * b / T(-1); };           \
     const auto multiple = [&](int c, int64_t a) { return a * value[c] / T(-1); };            \
     expectElements<T, T, T>(elements, product, [](auto& dst, auto& a, auto& b) {             \
@@ -284,13 +285,13 @@ TEST(MulScale, DividesByTheLargestValue) {
           constant, image.pixels(), image.step(), image.size());                             \
     });                                                                                      \
   }
-#define EXPECT_NORMALISED_TYPE(T, type)            \
-  {                                                \
-    const T value[4] = {T(-1), T(-2), 0, 3};       \
-    EXPECT_NORMALISED(T, type, C1, 1, 1, value[0]) \
-    EXPECT_NORMALISED(T, type, C3, 3, 3, value)    \
-    EXPECT_NORMALISED(T, type, C4, 4, 4, value)    \
-    EXPECT_NORMALISED(T, type, AC4, 4, 3, value)   \
+#define EXPECT_NORMALISED_TYPE(T, type)      \
+  {                                          \
+    const T value[4] = {T(-1), T(-2), 0, 3}; \
+    EXPECT_NORMALISED(T, type, C1, value[0]) \
+    EXPECT_NORMALISED(T, type, C3, value)    \
+    EXPECT_NORMALISED(T, type, C4, value)    \
+    EXPECT_NORMALISED(T, type, AC4, value)   \
   }
 
 TEST(MulScale, MultipliesInAllLayouts) {  // Steps must be positive here.

@@ -155,27 +155,28 @@ TEST(Unary, ComputesLogarithmsOfEveryInteger) {
   expectLogarithms<int16_t>(nuqiLn_16s_C1RSfs);
 }
 
-#define EXPECT_FORM(function, type, T, layout, suffix, channels, processed, rule, ...)      \
+#define EXPECT_FORM(function, type, T, layout, suffix, rule, ...)                           \
   expectElements<T, T>(                                                                     \
-      {channels, processed, #function " " #type #layout, widths}, rule,                     \
+      {layout.channels, layout.processed, #function " " #type #layout, widths}, rule,       \
       [&](auto& dst, auto& src) {                                                           \
         return std::min(0, nuqi##function##_##type##_##layout##R##suffix(                   \
                                src.pixels(), src.step(), dst.pixels(), dst.step(),          \
                                dst.size() __VA_OPT__(, ) __VA_ARGS__));                     \
       });                                                                                   \
   expectElementsInPlace<T>(                                                                 \
-      {channels, processed, #function " " #type #layout, widths}, rule, [&](auto& image) {  \
+      {layout.channels, layout.processed, #function " " #type #layout, widths}, rule,       \
+      [&](auto& image) {                                                                    \
         return std::min(                                                                    \
             0, nuqi##function##_##type##_##layout##IR##suffix(                              \
                    image.pixels(), image.step(), image.size() __VA_OPT__(, ) __VA_ARGS__)); \
       })
-#define EXPECT_C1_C3(function, type, T, suffix, rule, ...)                           \
-  EXPECT_FORM(function, type, T, C1, suffix, 1, 1, rule __VA_OPT__(, ) __VA_ARGS__); \
-  EXPECT_FORM(function, type, T, C3, suffix, 3, 3, rule __VA_OPT__(, ) __VA_ARGS__)
+#define EXPECT_C1_C3(function, type, T, suffix, rule, ...)                     \
+  EXPECT_FORM(function, type, T, C1, suffix, rule __VA_OPT__(, ) __VA_ARGS__); \
+  EXPECT_FORM(function, type, T, C3, suffix, rule __VA_OPT__(, ) __VA_ARGS__)
 #define EXPECT_AC4(function, type, T, suffix, rule, ...) \
-  EXPECT_FORM(function, type, T, AC4, suffix, 4, 3, rule __VA_OPT__(, ) __VA_ARGS__)
+  EXPECT_FORM(function, type, T, AC4, suffix, rule __VA_OPT__(, ) __VA_ARGS__)
 #define EXPECT_C4(function, type, T, suffix, rule, ...) \
-  EXPECT_FORM(function, type, T, C4, suffix, 4, 4, rule __VA_OPT__(, ) __VA_ARGS__)
+  EXPECT_FORM(function, type, T, C4, suffix, rule __VA_OPT__(, ) __VA_ARGS__)
 #define EXPECT_SCALED(function, suffix, rule, expect)          \
   expect(function, 8u, uint8_t, Sfs, rule<uint8_t>, scale);    \
   expect(function, 16u, uint16_t, Sfs, rule<uint16_t>, scale); \

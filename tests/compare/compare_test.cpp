@@ -59,32 +59,33 @@ void expectMask(const std::string& name, int channels, int processed, const T* c
   }
 }
 
-#define EXPECT_COMPARED(type, T, layout, channels, processed, value)                            \
-  for (NuqCompareOp op = nuqCompareLess; op <= nuqCompareGreater; ++op) {                       \
-    const std::string name = #type " " #layout ", operation " + std::to_string(op);             \
-    expectMask<T>(                                                                              \
-        name, channels, processed, nullptr, [&](T a, T b) { return passes(op, a, b, false); },  \
-        [&](auto& dst, auto& src1, auto& src2) {                                                \
-          return nuqiCompare_##type##_##layout##R(                                              \
-              src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(), dst.step(), \
-              dst.size(), op);                                                                  \
-        });                                                                                     \
-    for (T first : values<T>) {                                                                 \
-      const T constants[] = {first, 5, 5, 5};                                                   \
-      expectMask<T>(                                                                            \
-          name + " with " + std::to_string(first), channels, processed, constants,              \
-          [&](T a, T b) { return passes(op, a, b, true); },                                     \
-          [&](auto& dst, auto& src, auto&) {                                                    \
-            return nuqiCompareC_##type##_##layout##R(                                           \
-                src.pixels(), src.step(), value, dst.pixels(), dst.step(), dst.size(), op);     \
-          });                                                                                   \
-    }                                                                                           \
+#define EXPECT_COMPARED(type, T, layout, value)                                                  \
+  for (NuqCompareOp op = nuqCompareLess; op <= nuqCompareGreater; ++op) {                        \
+    const std::string name = #type " " #layout ", operation " + std::to_string(op);              \
+    expectMask<T>(                                                                               \
+        name, layout.channels, layout.processed, nullptr,                                        \
+        [&](T a, T b) { return passes(op, a, b, false); },                                       \
+        [&](auto& dst, auto& src1, auto& src2) {                                                 \
+          return nuqiCompare_##type##_##layout##R(                                               \
+              src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(), dst.step(),  \
+              dst.size(), op);                                                                   \
+        });                                                                                      \
+    for (T first : values<T>) {                                                                  \
+      const T constants[] = {first, 5, 5, 5};                                                    \
+      expectMask<T>(                                                                             \
+          name + " with " + std::to_string(first), layout.channels, layout.processed, constants, \
+          [&](T a, T b) { return passes(op, a, b, true); },                                      \
+          [&](auto& dst, auto& src, auto&) {                                                     \
+            return nuqiCompareC_##type##_##layout##R(                                            \
+                src.pixels(), src.step(), value, dst.pixels(), dst.step(), dst.size(), op);      \
+          });                                                                                    \
+    }                                                                                            \
   }
-#define EXPECT_COMPARED_TYPE(type, T)              \
-  EXPECT_COMPARED(type, T, C1, 1, 1, constants[0]) \
-  EXPECT_COMPARED(type, T, C3, 3, 3, constants)    \
-  EXPECT_COMPARED(type, T, C4, 4, 4, constants)    \
-  EXPECT_COMPARED(type, T, AC4, 4, 3, constants)
+#define EXPECT_COMPARED_TYPE(type, T)        \
+  EXPECT_COMPARED(type, T, C1, constants[0]) \
+  EXPECT_COMPARED(type, T, C3, constants)    \
+  EXPECT_COMPARED(type, T, C4, constants)    \
+  EXPECT_COMPARED(type, T, AC4, constants)
 
 TEST(Compare, MarksPixelsWhoseChannelsAllPass) {
   EXPECT_COMPARED_TYPE(8u, uint8_t);
@@ -93,28 +94,29 @@ TEST(Compare, MarksPixelsWhoseChannelsAllPass) {
   EXPECT_COMPARED_TYPE(32f, float);
 }
 
-#define EXPECT_TOLERATED(layout, channels, processed, value)                                    \
-  for (float epsilon : {0.0f, -0.0f, 4.0f, infinity, nan}) {                                    \
-    const auto isNear = [&](float a, float b) { return std::abs(a - b) <= epsilon; };           \
-    const float constants[] = {1, 5, 5, 5};                                                     \
-    expectMask<float>(                                                                          \
-        #layout, channels, processed, nullptr, isNear, [&](auto& dst, auto& src1, auto& src2) { \
-          return nuqiCompareEqualEps_32f_##layout##R(                                           \
-              src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(), dst.step(), \
-              dst.size(), epsilon);                                                             \
-        });                                                                                     \
-    expectMask<float>(                                                                          \
-        #layout, channels, processed, constants, isNear, [&](auto& dst, auto& src, auto&) {     \
-          return nuqiCompareEqualEpsC_32f_##layout##R(                                          \
-              src.pixels(), src.step(), value, dst.pixels(), dst.step(), dst.size(), epsilon);  \
-        });                                                                                     \
+#define EXPECT_TOLERATED(layout, value)                                                           \
+  for (float epsilon : {0.0f, -0.0f, 4.0f, infinity, nan}) {                                      \
+    const auto isNear = [&](float a, float b) { return std::abs(a - b) <= epsilon; };             \
+    const float constants[] = {1, 5, 5, 5};                                                       \
+    expectMask<float>(#layout, layout.channels, layout.processed, nullptr, isNear,                \
+                      [&](auto& dst, auto& src1, auto& src2) {                                    \
+                        return nuqiCompareEqualEps_32f_##layout##R(                               \
+                            src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(), \
+                            dst.step(), dst.size(), epsilon);                                     \
+                      });                                                                         \
+    expectMask<float>(                                                                            \
+        #layout, layout.channels, layout.processed, constants, isNear,                            \
+        [&](auto& dst, auto& src, auto&) {                                                        \
+          return nuqiCompareEqualEpsC_32f_##layout##R(                                            \
+              src.pixels(), src.step(), value, dst.pixels(), dst.step(), dst.size(), epsilon);    \
+        });                                                                                       \
   }
 
 TEST(Compare, AcceptsDifferencesUpToEpsilon) {
-  EXPECT_TOLERATED(C1, 1, 1, constants[0]);
-  EXPECT_TOLERATED(C3, 3, 3, constants);
-  EXPECT_TOLERATED(C4, 4, 4, constants);
-  EXPECT_TOLERATED(AC4, 4, 3, constants);
+  EXPECT_TOLERATED(C1, constants[0]);
+  EXPECT_TOLERATED(C3, constants);
+  EXPECT_TOLERATED(C4, constants);
+  EXPECT_TOLERATED(AC4, constants);
 }
 
 TEST(Compare, DoesNotReadTheLastAlpha) {

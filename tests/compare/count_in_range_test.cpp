@@ -28,17 +28,17 @@ void expectCounts(int channels, int counted, const T* lower, const T* upper,
   }
 }
 
-#define EXPECT_COUNTS(code, layout, channels, counted, of)                          \
-  expectCounts(channels, counted, lower, upper, elements, [&](auto... arguments) {  \
-    return nuqiCountInRange_##code##_##layout##R(arguments..., lower of, upper of); \
+#define EXPECT_COUNTS(code, layout, of)                                                            \
+  expectCounts(layout.channels, layout.processed, lower, upper, elements, [&](auto... arguments) { \
+    return nuqiCountInRange_##code##_##layout##R(arguments..., lower of, upper of);                \
   });
 
 TEST(CountInRange, CountsBytes) {
   const uint8_t lower[3] = {0, 100, 127}, upper[3] = {126, 255, 127};
   const std::vector<uint8_t> elements;
-  EXPECT_COUNTS(8u, C1, 1, 1, [0]);
-  EXPECT_COUNTS(8u, C3, 3, 3, );
-  EXPECT_COUNTS(8u, AC4, 4, 3, );
+  EXPECT_COUNTS(8u, C1, [0]);
+  EXPECT_COUNTS(8u, C3, );
+  EXPECT_COUNTS(8u, AC4, );
 }
 
 TEST(CountInRange, CountsFloats) {
@@ -48,9 +48,9 @@ TEST(CountInRange, CountsFloats) {
   const float ranges[][3] = {{0, -infinity, nan}, {0, infinity, 1}, {-1, 0, 1}, {2, nan, infinity}};
   for (int i = 0; i < 4; i += 2) {
     const float *const lower = ranges[i], *const upper = ranges[i + 1];
-    EXPECT_COUNTS(32f, C1, 1, 1, [0]);
-    EXPECT_COUNTS(32f, C3, 3, 3, );
-    EXPECT_COUNTS(32f, AC4, 4, 3, );
+    EXPECT_COUNTS(32f, C1, [0]);
+    EXPECT_COUNTS(32f, C3, );
+    EXPECT_COUNTS(32f, AC4, );
   }
 }
 

@@ -64,9 +64,9 @@ void expectThreshold(int channels, int processed, const char* name, const Rule<T
   }
 }
 
-#define EXPECT_THRESHOLD(form, code, layout, channels, processed, rule, ...)       \
+#define EXPECT_THRESHOLD(form, code, layout, rule, ...)                            \
   expectThreshold<T>(                                                              \
-      channels, processed, #form "_" #code "_" #layout, rule,                      \
+      layout.channels, layout.processed, #form "_" #code "_" #layout, rule,        \
       [&](auto... image) {                                                         \
         return nuqiThreshold##form##_##code##_##layout##R(image..., __VA_ARGS__);  \
       },                                                                           \
@@ -74,25 +74,21 @@ void expectThreshold(int channels, int processed, const char* name, const Rule<T
         return nuqiThreshold##form##_##code##_##layout##IR(image..., __VA_ARGS__); \
       });
 
-#define EXPECT_CLAMPED(code, layout, channels, processed, of)                                     \
-  EXPECT_THRESHOLD(                                                                               \
-      , code, layout, channels, processed, toLevelAbove, n.level of, nuqCompareGreater)           \
-  EXPECT_THRESHOLD(, code, layout, channels, processed, toLevelBelow, n.level of, nuqCompareLess) \
-  EXPECT_THRESHOLD(_GT, code, layout, channels, processed, toLevelAbove, n.level of)              \
-  EXPECT_THRESHOLD(_LT, code, layout, channels, processed, toLevelBelow, n.level of)
+#define EXPECT_CLAMPED(code, layout, of)                                        \
+  EXPECT_THRESHOLD(, code, layout, toLevelAbove, n.level of, nuqCompareGreater) \
+  EXPECT_THRESHOLD(, code, layout, toLevelBelow, n.level of, nuqCompareLess)    \
+  EXPECT_THRESHOLD(_GT, code, layout, toLevelAbove, n.level of)                 \
+  EXPECT_THRESHOLD(_LT, code, layout, toLevelBelow, n.level of)
 
-#define EXPECT_REPLACED(code, layout, channels, processed, toValueBelow, of)           \
-  EXPECT_THRESHOLD(                                                                    \
-      _GTVal, code, layout, channels, processed, toValueAbove, n.level of, n.value of) \
-  EXPECT_THRESHOLD(_LTVal, code, layout, channels, processed, toValueBelow, n.level of, n.value of)
+#define EXPECT_REPLACED(code, layout, toValueBelow, of)                        \
+  EXPECT_THRESHOLD(_GTVal, code, layout, toValueAbove, n.level of, n.value of) \
+  EXPECT_THRESHOLD(_LTVal, code, layout, toValueBelow, n.level of, n.value of)
 
-#define EXPECT_REPLACED_BY_SIDE(code, layout, channels, processed, toValueBelow, of)              \
-  EXPECT_THRESHOLD(_Val, code, layout, channels, processed, toValueAbove, n.level of, n.value of, \
-                   nuqCompareGreater)                                                             \
-  EXPECT_THRESHOLD(_Val, code, layout, channels, processed, toValueBelow, n.level of, n.value of, \
-                   nuqCompareLess)                                                                \
-  EXPECT_THRESHOLD(_LTValGTVal, code, layout, channels, processed, toValueOutside, n.level of,    \
-                   n.value of, n.upper of, n.upperValue of)
+#define EXPECT_REPLACED_BY_SIDE(code, layout, toValueBelow, of)                                   \
+  EXPECT_THRESHOLD(_Val, code, layout, toValueAbove, n.level of, n.value of, nuqCompareGreater)   \
+  EXPECT_THRESHOLD(_Val, code, layout, toValueBelow, n.level of, n.value of, nuqCompareLess)      \
+  EXPECT_THRESHOLD(_LTValGTVal, code, layout, toValueOutside, n.level of, n.value of, n.upper of, \
+                   n.upperValue of)
 
 // NaNs become the level when they are clamped. They stay as they are when compared with an upper
 // level, and count as below a lower one, except in C1 images with a single level.
@@ -110,16 +106,16 @@ void expectThreshold(int channels, int processed, const char* name, const Rule<T
     const Rule<T> toValueOutside = [&](int c, T x) {                                          \
       return x > n.upper[c] ? n.upperValue[c] : toValueUnlessAtLeast(c, x);                   \
     };                                                                                        \
-    EXPECT_CLAMPED(code, C1, 1, 1, [0])                                                       \
-    EXPECT_CLAMPED(code, C3, 3, 3, )                                                          \
-    EXPECT_CLAMPED(code, AC4, 4, 3, )                                                         \
-    EXPECT_REPLACED(code, C1, 1, 1, toValueBelow, [0])                                        \
-    EXPECT_REPLACED(code, C3, 3, 3, toValueUnlessAtLeast, )                                   \
-    EXPECT_REPLACED(code, C4, 4, 4, toValueUnlessAtLeast, )                                   \
-    EXPECT_REPLACED(code, AC4, 4, 3, toValueUnlessAtLeast, )                                  \
-    EXPECT_REPLACED_BY_SIDE(code, C1, 1, 1, toValueBelow, [0])                                \
-    EXPECT_REPLACED_BY_SIDE(code, C3, 3, 3, toValueUnlessAtLeast, )                           \
-    EXPECT_REPLACED_BY_SIDE(code, AC4, 4, 3, toValueUnlessAtLeast, )                          \
+    EXPECT_CLAMPED(code, C1, [0])                                                             \
+    EXPECT_CLAMPED(code, C3, )                                                                \
+    EXPECT_CLAMPED(code, AC4, )                                                               \
+    EXPECT_REPLACED(code, C1, toValueBelow, [0])                                              \
+    EXPECT_REPLACED(code, C3, toValueUnlessAtLeast, )                                         \
+    EXPECT_REPLACED(code, C4, toValueUnlessAtLeast, )                                         \
+    EXPECT_REPLACED(code, AC4, toValueUnlessAtLeast, )                                        \
+    EXPECT_REPLACED_BY_SIDE(code, C1, toValueBelow, [0])                                      \
+    EXPECT_REPLACED_BY_SIDE(code, C3, toValueUnlessAtLeast, )                                 \
+    EXPECT_REPLACED_BY_SIDE(code, AC4, toValueUnlessAtLeast, )                                \
   }
 
 TEST_TYPE(8u, uint8_t)

@@ -90,53 +90,53 @@ void expectBorder(Kind kind, int channels, int processed, const T* value, bool i
 }
 
 // All forms of one type and layout. The last arguments are the constant.
-#define EXPECT_COPYING(kind, T, type, layout, channels, processed, suffix, size, values, ...) \
-  expectBorder<T>(Kind::kind, channels, processed, values, false,                             \
+#define EXPECT_COPYING(kind, T, type, layout, suffix, size, values, ...)                   \
+  expectBorder<T>(Kind::kind, layout.channels, layout.processed, values, false,            \
+                  [&](auto& src, auto& dst, const Borders& borders) {                      \
+                    return nuqiCopy##kind##Border_##type##_##layout##R##suffix(            \
+                        src.pixels(), src.step(), src.size(), dst.pixels(), dst.step(),    \
+                        dst.size(), borders.top, borders.left __VA_OPT__(, ) __VA_ARGS__); \
+                  });
+#define EXPECT_IN_PLACE(kind, T, type, layout, suffix, size, values, ...)                     \
+  expectBorder<T>(Kind::kind, layout.channels, layout.processed, values, true,                \
                   [&](auto& src, auto& dst, const Borders& borders) {                         \
-                    return nuqiCopy##kind##Border_##type##_##layout##R##suffix(               \
-                        src.pixels(), src.step(), src.size(), dst.pixels(), dst.step(),       \
-                        dst.size(), borders.top, borders.left __VA_OPT__(, ) __VA_ARGS__);    \
+                    return nuqiCopy##kind##Border_##type##_##layout##IR##suffix(              \
+                        inner(dst, borders), dst.step(), src.size(), dst.size(), borders.top, \
+                        borders.left __VA_OPT__(, ) __VA_ARGS__);                             \
                   });
-#define EXPECT_IN_PLACE(kind, T, type, layout, channels, processed, suffix, size, values, ...) \
-  expectBorder<T>(Kind::kind, channels, processed, values, true,                               \
-                  [&](auto& src, auto& dst, const Borders& borders) {                          \
-                    return nuqiCopy##kind##Border_##type##_##layout##IR##suffix(               \
-                        inner(dst, borders), dst.step(), src.size(), dst.size(), borders.top,  \
-                        borders.left __VA_OPT__(, ) __VA_ARGS__);                              \
-                  });
-#define EXPECT_FORMS(kind, T, type, layout, channels, processed)                    \
-  {                                                                                 \
-    SCOPED_TRACE(#kind " " #type " " #layout);                                      \
-    EXPECT_COPYING(kind, T, type, layout, channels, processed, , size, nullptr)     \
-    EXPECT_COPYING(kind, T, type, layout, channels, processed, _L, sizeL, nullptr)  \
-    EXPECT_IN_PLACE(kind, T, type, layout, channels, processed, , size, nullptr)    \
-    EXPECT_IN_PLACE(kind, T, type, layout, channels, processed, _L, sizeL, nullptr) \
+#define EXPECT_FORMS(kind, T, type, layout)                    \
+  {                                                            \
+    SCOPED_TRACE(#kind " " #type " " #layout);                 \
+    EXPECT_COPYING(kind, T, type, layout, , size, nullptr)     \
+    EXPECT_COPYING(kind, T, type, layout, _L, sizeL, nullptr)  \
+    EXPECT_IN_PLACE(kind, T, type, layout, , size, nullptr)    \
+    EXPECT_IN_PLACE(kind, T, type, layout, _L, sizeL, nullptr) \
   }
-#define EXPECT_CONST_FORMS(T, type, layout, channels, processed, value)                    \
-  {                                                                                        \
-    SCOPED_TRACE("Const " #type " " #layout);                                              \
-    EXPECT_COPYING(Const, T, type, layout, channels, processed, , size, values, value)     \
-    EXPECT_COPYING(Const, T, type, layout, channels, processed, _L, sizeL, values, value)  \
-    EXPECT_IN_PLACE(Const, T, type, layout, channels, processed, _L, sizeL, values, value) \
+#define EXPECT_CONST_FORMS(T, type, layout, value)                    \
+  {                                                                   \
+    SCOPED_TRACE("Const " #type " " #layout);                         \
+    EXPECT_COPYING(Const, T, type, layout, , size, values, value)     \
+    EXPECT_COPYING(Const, T, type, layout, _L, sizeL, values, value)  \
+    EXPECT_IN_PLACE(Const, T, type, layout, _L, sizeL, values, value) \
   }
 
-#define EXPECT_CONST(T, type, ...)                   \
-  {                                                  \
-    const T values[] = {__VA_ARGS__};                \
-    EXPECT_CONST_FORMS(T, type, C1, 1, 1, values[0]) \
-    EXPECT_CONST_FORMS(T, type, C3, 3, 3, values)    \
-    EXPECT_CONST_FORMS(T, type, C4, 4, 4, values)    \
-    EXPECT_CONST_FORMS(T, type, AC4, 4, 3, values)   \
+#define EXPECT_CONST(T, type, ...)             \
+  {                                            \
+    const T values[] = {__VA_ARGS__};          \
+    EXPECT_CONST_FORMS(T, type, C1, values[0]) \
+    EXPECT_CONST_FORMS(T, type, C3, values)    \
+    EXPECT_CONST_FORMS(T, type, C4, values)    \
+    EXPECT_CONST_FORMS(T, type, AC4, values)   \
   }
-#define EXPECT_REPLICATE(T, type)            \
-  EXPECT_FORMS(Replicate, T, type, C1, 1, 1) \
-  EXPECT_FORMS(Replicate, T, type, C3, 3, 3) \
-  EXPECT_FORMS(Replicate, T, type, C4, 4, 4) \
-  EXPECT_FORMS(Replicate, T, type, AC4, 4, 3)
-#define EXPECT_MIRROR(T, type)            \
-  EXPECT_FORMS(Mirror, T, type, C1, 1, 1) \
-  EXPECT_FORMS(Mirror, T, type, C3, 3, 3) \
-  EXPECT_FORMS(Mirror, T, type, C4, 4, 4)
+#define EXPECT_REPLICATE(T, type)      \
+  EXPECT_FORMS(Replicate, T, type, C1) \
+  EXPECT_FORMS(Replicate, T, type, C3) \
+  EXPECT_FORMS(Replicate, T, type, C4) \
+  EXPECT_FORMS(Replicate, T, type, AC4)
+#define EXPECT_MIRROR(T, type)      \
+  EXPECT_FORMS(Mirror, T, type, C1) \
+  EXPECT_FORMS(Mirror, T, type, C3) \
+  EXPECT_FORMS(Mirror, T, type, C4)
 
 TEST(Border, RepeatsAConstant) {
   EXPECT_CONST(uint8_t, 8u, 1, 200, 3, 4);
@@ -163,8 +163,8 @@ TEST(Border, MirrorsTheRegion) {
 }
 
 TEST(Border, WrapsAround) {
-  EXPECT_FORMS(Wrap, int32_t, 32s, C1, 1, 1);
-  EXPECT_FORMS(Wrap, float, 32f, C1, 1, 1);
+  EXPECT_FORMS(Wrap, int32_t, 32s, C1);
+  EXPECT_FORMS(Wrap, float, 32f, C1);
 }
 
 TEST(Border, IsAddedInPlaceIfThePointersAreEqual) {

@@ -39,20 +39,20 @@ void expectSteps(Steps steps, const char* name, Call call) {
   EXPECT_EQ(call(src, 8, dst, -8, NuqSize{1, 1}), expected) << name;
 }
 
-#define EXPECT_SATURATED(types, S, T, layout, suffix, channels, processed, steps) \
-  expectElements<T, S>(                                                           \
-      {channels, processed, #types "_" #layout, geometriesFor(steps)},            \
-      [](int, S a) { return saturated<T>(a); },                                   \
-      [](auto& dst, auto& src) {                                                  \
-        return nuqiConvert_##types##_##layout##suffix(                            \
-            src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size());      \
-      });                                                                         \
+#define EXPECT_SATURATED(types, S, T, layout, suffix, steps)                         \
+  expectElements<T, S>(                                                              \
+      {layout.channels, layout.processed, #types "_" #layout, geometriesFor(steps)}, \
+      [](int, S a) { return saturated<T>(a); },                                      \
+      [](auto& dst, auto& src) {                                                     \
+        return nuqiConvert_##types##_##layout##suffix(                               \
+            src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size());         \
+      });                                                                            \
   expectSteps<S, T>(steps, #types "_" #layout, nuqiConvert_##types##_##layout##suffix)
 #define EXPECT_SATURATED_LAYOUTS(types, S, T, steps) \
-  EXPECT_SATURATED(types, S, T, C1, R, 1, 1, steps); \
-  EXPECT_SATURATED(types, S, T, C3, R, 3, 3, steps); \
-  EXPECT_SATURATED(types, S, T, C4, R, 4, 4, steps); \
-  EXPECT_SATURATED(types, S, T, AC4, R, 4, 3, steps)
+  EXPECT_SATURATED(types, S, T, C1, R, steps);       \
+  EXPECT_SATURATED(types, S, T, C3, R, steps);       \
+  EXPECT_SATURATED(types, S, T, C4, R, steps);       \
+  EXPECT_SATURATED(types, S, T, AC4, R, steps)
 
 TEST(Convert, SaturatesWhatDoesNotFit) {
   EXPECT_SATURATED_LAYOUTS(8u16s, uint8_t, int16_t, Refused);
@@ -69,16 +69,16 @@ TEST(Convert, SaturatesWhatDoesNotFit) {
   EXPECT_SATURATED_LAYOUTS(16s32f, int16_t, float, Refused);
   EXPECT_SATURATED_LAYOUTS(32s8u, int32_t, uint8_t, Refused);
   EXPECT_SATURATED_LAYOUTS(32s8s, int32_t, int8_t, Refused);
-  EXPECT_SATURATED(8s8u, int8_t, uint8_t, C1, Rs, 1, 1, Any);
-  EXPECT_SATURATED(8s16u, int8_t, uint16_t, C1, Rs, 1, 1, Any);
-  EXPECT_SATURATED(8s16s, int8_t, int16_t, C1, R, 1, 1, Any);
-  EXPECT_SATURATED(8s32u, int8_t, uint32_t, C1, Rs, 1, 1, Any);
-  EXPECT_SATURATED(8s64f, int8_t, double, C1, R, 1, 1, Refused);
-  EXPECT_SATURATED(16u32u, uint16_t, uint32_t, C1, R, 1, 1, Any);
-  EXPECT_SATURATED(16s16u, int16_t, uint16_t, C1, Rs, 1, 1, Any);
-  EXPECT_SATURATED(16s32u, int16_t, uint32_t, C1, Rs, 1, 1, Any);
-  EXPECT_SATURATED(32s32u, int32_t, uint32_t, C1, Rs, 1, 1, Any);
-  EXPECT_SATURATED(32s32f, int32_t, float, C1, R, 1, 1, Any);
+  EXPECT_SATURATED(8s8u, int8_t, uint8_t, C1, Rs, Any);
+  EXPECT_SATURATED(8s16u, int8_t, uint16_t, C1, Rs, Any);
+  EXPECT_SATURATED(8s16s, int8_t, int16_t, C1, R, Any);
+  EXPECT_SATURATED(8s32u, int8_t, uint32_t, C1, Rs, Any);
+  EXPECT_SATURATED(8s64f, int8_t, double, C1, R, Refused);
+  EXPECT_SATURATED(16u32u, uint16_t, uint32_t, C1, R, Any);
+  EXPECT_SATURATED(16s16u, int16_t, uint16_t, C1, Rs, Any);
+  EXPECT_SATURATED(16s32u, int16_t, uint32_t, C1, Rs, Any);
+  EXPECT_SATURATED(32s32u, int32_t, uint32_t, C1, Rs, Any);
+  EXPECT_SATURATED(32s32f, int32_t, float, C1, R, Any);
 }
 
 TEST(Convert, RoundsLargeIntegersInTheCallersMode) {
@@ -183,9 +183,9 @@ const std::vector<float> floats = {
     -0x1p31f,   0x1p31f - 128, 0x1p32f - 256, 0x1p32f,  3e9f,       -3e9f,     3e38f,
     -3e38f,     INFINITY,      -INFINITY,     NAN,      -NAN,       0x1p-126f, 0x1p-149f};
 
-#define EXPECT_ROUNDED(type, T, layout, channels, processed, nan, nanHalfAway)                \
+#define EXPECT_ROUNDED(type, T, layout, nan, nanHalfAway)                                     \
   expectRounded<float, T>(                                                                    \
-      {channels, processed, "32f" #type "_" #layout}, floats,                                 \
+      {layout.channels, layout.processed, "32f" #type "_" #layout}, floats,                   \
       [](float a, int mode) -> T {                                                            \
         return !std::isnan(a) ? rounded<T>(a, mode, 0) : (mode | 1) == 1 ? nan : nanHalfAway; \
       },                                                                                      \
@@ -195,22 +195,22 @@ const std::vector<float> floats = {
       });
 
 TEST(Convert, RoundsFloats) {
-  EXPECT_ROUNDED(8u, uint8_t, C1, 1, 1, 0, 255);
-  EXPECT_ROUNDED(8u, uint8_t, C3, 3, 3, 0, 255);
-  EXPECT_ROUNDED(8u, uint8_t, C4, 4, 4, 0, 255);
-  EXPECT_ROUNDED(8u, uint8_t, AC4, 4, 3, 255, 255);
-  EXPECT_ROUNDED(8s, int8_t, C1, 1, 1, 127, 127);
-  EXPECT_ROUNDED(8s, int8_t, C3, 3, 3, 127, 127);
-  EXPECT_ROUNDED(8s, int8_t, C4, 4, 4, 127, 127);
-  EXPECT_ROUNDED(8s, int8_t, AC4, 4, 3, 127, 127);
-  EXPECT_ROUNDED(16u, uint16_t, C1, 1, 1, 0, 0);
-  EXPECT_ROUNDED(16u, uint16_t, C3, 3, 3, 0, 0);
-  EXPECT_ROUNDED(16u, uint16_t, C4, 4, 4, 0, 0);
-  EXPECT_ROUNDED(16u, uint16_t, AC4, 4, 3, 0, 0);
-  EXPECT_ROUNDED(16s, int16_t, C1, 1, 1, 32767, 32767);
-  EXPECT_ROUNDED(16s, int16_t, C3, 3, 3, 32767, 32767);
-  EXPECT_ROUNDED(16s, int16_t, C4, 4, 4, 32767, 32767);
-  EXPECT_ROUNDED(16s, int16_t, AC4, 4, 3, 32767, 32767);
+  EXPECT_ROUNDED(8u, uint8_t, C1, 0, 255);
+  EXPECT_ROUNDED(8u, uint8_t, C3, 0, 255);
+  EXPECT_ROUNDED(8u, uint8_t, C4, 0, 255);
+  EXPECT_ROUNDED(8u, uint8_t, AC4, 255, 255);
+  EXPECT_ROUNDED(8s, int8_t, C1, 127, 127);
+  EXPECT_ROUNDED(8s, int8_t, C3, 127, 127);
+  EXPECT_ROUNDED(8s, int8_t, C4, 127, 127);
+  EXPECT_ROUNDED(8s, int8_t, AC4, 127, 127);
+  EXPECT_ROUNDED(16u, uint16_t, C1, 0, 0);
+  EXPECT_ROUNDED(16u, uint16_t, C3, 0, 0);
+  EXPECT_ROUNDED(16u, uint16_t, C4, 0, 0);
+  EXPECT_ROUNDED(16u, uint16_t, AC4, 0, 0);
+  EXPECT_ROUNDED(16s, int16_t, C1, 32767, 32767);
+  EXPECT_ROUNDED(16s, int16_t, C3, 32767, 32767);
+  EXPECT_ROUNDED(16s, int16_t, C4, 32767, 32767);
+  EXPECT_ROUNDED(16s, int16_t, AC4, 32767, 32767);
 }
 // NaNs become the lowest value, but in some conversions the highest if halves are rounded away from
 // zero.

@@ -36,14 +36,14 @@ void expectMirrored(const char* name, int channels, int processed, Copying copyi
   }
 }
 
-#define MIRRORED(T, type, layout, channels, processed)                                       \
-  expectMirrored<T>(#type " " #layout, channels, processed, nuqiMirror_##type##_##layout##R, \
-                    nuqiMirror_##type##_##layout##IR);
-#define TYPE(T, type)         \
-  MIRRORED(T, type, C1, 1, 1) \
-  MIRRORED(T, type, C3, 3, 3) \
-  MIRRORED(T, type, C4, 4, 4) \
-  MIRRORED(T, type, AC4, 4, 3)
+#define MIRRORED(T, type, layout)                                         \
+  expectMirrored<T>(#type " " #layout, layout.channels, layout.processed, \
+                    nuqiMirror_##type##_##layout##R, nuqiMirror_##type##_##layout##IR);
+#define TYPE(T, type)   \
+  MIRRORED(T, type, C1) \
+  MIRRORED(T, type, C3) \
+  MIRRORED(T, type, C4) \
+  MIRRORED(T, type, AC4)
 
 TEST(Mirror, ReversesRowsAndColumns) {
   TYPE(uint8_t, 8u);

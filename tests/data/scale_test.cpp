@@ -174,16 +174,16 @@ TEST(Scale, FindsTheNearestByteForEveryValue) {
   EXPECT_ALL_BYTES(32s, int32_t, wideValues());
 }
 
-#define EXPECT_INTEGERS(type, S, layout, channels, processed)                                 \
+#define EXPECT_INTEGERS(type, S, layout)                                                      \
   expectElements<uint8_t, S>(                                                                 \
-      {channels, processed, #type "8u_" #layout, topDownGeometries()},                        \
+      {layout.channels, layout.processed, #type "8u_" #layout, topDownGeometries()},          \
       [](int, S a) { return nearestByte(a, nuqHintAccurate); },                               \
       [](auto& dst, auto& src) {                                                              \
         return nuqiScale_##type##8u_##layout##R(                                              \
             src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), nuqHintAccurate); \
       });                                                                                     \
   expectElements<S, uint8_t>(                                                                 \
-      {channels, processed, "8u" #type "_" #layout, topDownGeometries()},                     \
+      {layout.channels, layout.processed, "8u" #type "_" #layout, topDownGeometries()},       \
       [](int, uint8_t a) {                                                                    \
         return a * ((int64_t{1} << (8 * sizeof(S))) / 255) + std::numeric_limits<S>::min();   \
       },                                                                                      \
@@ -191,26 +191,30 @@ TEST(Scale, FindsTheNearestByteForEveryValue) {
         return nuqiScale_8u##type##_##layout##R(                                              \
             src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size());                  \
       })
-#define EXPECT_FLOATS(layout, channels, processed)                                              \
-  expectElements<uint8_t, float>(                                                               \
-      {channels, processed, "32f8u_" #layout, topDownGeometries()},                             \
-      [](int, float a) { return floatToByte(a, -400, 500, processed == 3 && channels == 4); },  \
-      [](auto& dst, auto& src) {                                                                \
-        return nuqiScale_32f8u_##layout##R(                                                     \
-            src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), -400, 500);         \
-      });                                                                                       \
-  expectElements<float, uint8_t>(                                                               \
-      {channels, processed, "8u32f_" #layout, topDownGeometries()},                             \
-      [](int, uint8_t a) { return byteToFloat(a, -0.3f, 1, processed == 3 && channels == 4); }, \
-      [](auto& dst, auto& src) {                                                                \
-        return nuqiScale_8u32f_##layout##R(                                                     \
-            src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), -0.3f, 1);          \
+#define EXPECT_FLOATS(layout)                                                            \
+  expectElements<uint8_t, float>(                                                        \
+      {layout.channels, layout.processed, "32f8u_" #layout, topDownGeometries()},        \
+      [](int, float a) {                                                                 \
+        return floatToByte(a, -400, 500, layout.processed == 3 && layout.channels == 4); \
+      },                                                                                 \
+      [](auto& dst, auto& src) {                                                         \
+        return nuqiScale_32f8u_##layout##R(                                              \
+            src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), -400, 500);  \
+      });                                                                                \
+  expectElements<float, uint8_t>(                                                        \
+      {layout.channels, layout.processed, "8u32f_" #layout, topDownGeometries()},        \
+      [](int, uint8_t a) {                                                               \
+        return byteToFloat(a, -0.3f, 1, layout.processed == 3 && layout.channels == 4);  \
+      },                                                                                 \
+      [](auto& dst, auto& src) {                                                         \
+        return nuqiScale_8u32f_##layout##R(                                              \
+            src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), -0.3f, 1);   \
       })
-#define EXPECT_LAYOUT(layout, channels, processed)             \
-  EXPECT_INTEGERS(16u, uint16_t, layout, channels, processed); \
-  EXPECT_INTEGERS(16s, int16_t, layout, channels, processed);  \
-  EXPECT_INTEGERS(32s, int32_t, layout, channels, processed);  \
-  EXPECT_FLOATS(layout, channels, processed)
+#define EXPECT_LAYOUT(layout)             \
+  EXPECT_INTEGERS(16u, uint16_t, layout); \
+  EXPECT_INTEGERS(16s, int16_t, layout);  \
+  EXPECT_INTEGERS(32s, int32_t, layout);  \
+  EXPECT_FLOATS(layout)
 
 // AC4 is clamped to the range first, and the product is rounded as well.
 uint8_t floatToByte(float value, float low, float high, bool isColour) {
@@ -225,10 +229,10 @@ float byteToFloat(uint8_t value, float low, float high, bool isColour) {
 }
 
 TEST(Scale, MapsRangesInEveryLayout) {
-  EXPECT_LAYOUT(C1, 1, 1);
-  EXPECT_LAYOUT(C3, 3, 3);
-  EXPECT_LAYOUT(C4, 4, 4);
-  EXPECT_LAYOUT(AC4, 4, 3);
+  EXPECT_LAYOUT(C1);
+  EXPECT_LAYOUT(C3);
+  EXPECT_LAYOUT(C4);
+  EXPECT_LAYOUT(AC4);
 }
 
 TEST(Scale, HandlesSpecialFloats) {

@@ -29,20 +29,20 @@ void expectTransposed(const char* name, int channels, Copying copying, InPlace i
   }
 }
 
-#define TRANSPOSED(T, type, layout, channels)                                          \
-  expectTransposed<T>(#type " " #layout, channels, nuqiTranspose_##type##_##layout##R, \
+#define TRANSPOSED(T, type, layout)                                                           \
+  expectTransposed<T>(#type " " #layout, layout.channels, nuqiTranspose_##type##_##layout##R, \
                       nuqiTranspose_##type##_##layout##IR);
 
 TEST(Transpose, SwapsRowsAndColumns) {
-  TRANSPOSED(uint8_t, 8u, C1, 1);
-  TRANSPOSED(uint8_t, 8u, C3, 3);
-  TRANSPOSED(uint8_t, 8u, C4, 4);
-  TRANSPOSED(uint16_t, 16u, C1, 1);
-  TRANSPOSED(uint16_t, 16u, C3, 3);
-  TRANSPOSED(int16_t, 16s, C4, 4);
-  TRANSPOSED(float, 32f, C1, 1);
-  TRANSPOSED(float, 32f, C3, 3);
-  TRANSPOSED(int32_t, 32s, C4, 4);
+  TRANSPOSED(uint8_t, 8u, C1);
+  TRANSPOSED(uint8_t, 8u, C3);
+  TRANSPOSED(uint8_t, 8u, C4);
+  TRANSPOSED(uint16_t, 16u, C1);
+  TRANSPOSED(uint16_t, 16u, C3);
+  TRANSPOSED(int16_t, 16s, C4);
+  TRANSPOSED(float, 32f, C1);
+  TRANSPOSED(float, 32f, C3);
+  TRANSPOSED(int32_t, 32s, C4);
 }
 
 TEST(Transpose, ReadsOverlappingPixelsBeforeItWritesAny) {

@@ -77,14 +77,14 @@ void expectMeans(const std::string& name, NuqDataType type, int channels, int pr
   }
 }
 
-#define EXPECT_FORM(code, T, layout, channels, processed)                        \
-  expectMeans<T>(#code " " #layout ", ", nuqDataType##code, channels, processed, \
+#define EXPECT_FORM(code, T, layout)                                                           \
+  expectMeans<T>(#code " " #layout ", ", nuqDataType##code, layout.channels, layout.processed, \
                  nuqiFilterBoxBorder_##code##_##layout##R);
-#define EXPECT_TYPE(code, T)     \
-  EXPECT_FORM(code, T, C1, 1, 1) \
-  EXPECT_FORM(code, T, C3, 3, 3) \
-  EXPECT_FORM(code, T, C4, 4, 4) \
-  EXPECT_FORM(code, T, AC4, 4, 3)
+#define EXPECT_TYPE(code, T) \
+  EXPECT_FORM(code, T, C1)   \
+  EXPECT_FORM(code, T, C3)   \
+  EXPECT_FORM(code, T, C4)   \
+  EXPECT_FORM(code, T, AC4)
 
 TEST(Box, IntegersHaveExactMeans) {
   EXPECT_TYPE(8u, uint8_t);
@@ -92,9 +92,9 @@ TEST(Box, IntegersHaveExactMeans) {
   EXPECT_TYPE(16s, int16_t);
 }
 
-#define BOX(code, layout, channels)                                                       \
+#define BOX(code, layout)                                                                 \
   [&](auto& src, auto& dst, NuqSize mask) {                                               \
-    ExactBuffer buffer(bufferSize(dst.size(), mask, nuqDataType##code, channels));        \
+    ExactBuffer buffer(bufferSize(dst.size(), mask, nuqDataType##code, layout.channels)); \
     return nuqiFilterBoxBorder_##code##_##layout##R(                                      \
         src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), mask, src.type(), \
         src.value(), buffer.data());                                                      \
@@ -113,7 +113,7 @@ TEST(Box, SingleChannelFloatsFollowTheSummationOrder) {
             {width + 8 + i, 4 + i % 4 * 2, Placement::EndsAtGuard}, mask, types[(i + height) % 3],
             1, 1,
             [&](const Part& part, const PixelAt& at) { return FloatSums(part, mask, at, true)(); },
-            BOX(32f, C1, 1));
+            BOX(32f, C1));
       }
     }
   }
@@ -220,19 +220,19 @@ TEST(Box, FloatSumsStartAnewInEveryPart) {
   for (const Mask& mask :
        {Mask(3, 2), Mask(1, 1), Mask(2, 2), Mask(4, 5), Mask(5, 3), Mask(7, 1), Mask(17, 4)}) {
     const bool isShort = mask.width == 3 || mask.width == 5 || mask.width == 7;
-    expect(0.0f, 3, 3, mask, {.isDirect = isShort}, scaled, BOX(32f, C3, 3));
-    expect(0.0f, 4, 4, mask, {}, scaled, BOX(32f, C4, 4));
-    expect(0.0f, 4, 3, mask, {}, scaled, BOX(32f, AC4, 4));
+    expect(0.0f, 3, 3, mask, {.isDirect = isShort}, scaled, BOX(32f, C3));
+    expect(0.0f, 4, 4, mask, {}, scaled, BOX(32f, C4));
+    expect(0.0f, 4, 3, mask, {}, scaled, BOX(32f, AC4));
   }
   for (const Mask& mask : {Mask(17, 16), Mask(18, 17), Mask(19, 20), Mask(32, 12), Mask(1, 260)}) {
     const CarriedSums byFours{.isByFours = true, .startsInPairs = true},
         inLanes{.startsInLanes = true};
-    expect(uint16_t{}, 1, 1, mask, byFours, rounded(0, 65535), BOX(16u, C1, 1));
-    expect(int16_t{}, 1, 1, mask, byFours, rounded(-32768, 32767), BOX(16s, C1, 1));
-    expect(int16_t{}, 3, 3, mask, {}, rounded(-32768, 32767), BOX(16s, C3, 3));
-    expect(uint16_t{}, 4, 3, mask, inLanes, roundedHalfUp(0), BOX(16u, AC4, 4));
+    expect(uint16_t{}, 1, 1, mask, byFours, rounded(0, 65535), BOX(16u, C1));
+    expect(int16_t{}, 1, 1, mask, byFours, rounded(-32768, 32767), BOX(16s, C1));
+    expect(int16_t{}, 3, 3, mask, {}, rounded(-32768, 32767), BOX(16s, C3));
+    expect(uint16_t{}, 4, 3, mask, inLanes, roundedHalfUp(0), BOX(16u, AC4));
     expect(int16_t{}, 4, 4, mask, {.startsInLanes = true, .offset = 32768}, roundedHalfUp(32768),
-           BOX(16s, C4, 4));
+           BOX(16s, C4));
   }
 }
 
@@ -268,24 +268,24 @@ void expectSameInPlace(int channels, int processed, Call call) {
   }
 }
 
-#define EXPECT_IN_PLACE(code, T, layout, channels, processed)                                     \
+#define EXPECT_IN_PLACE(code, T, layout)                                                          \
   expectSameInPlace<T>(                                                                           \
-      channels, processed,                                                                        \
+      layout.channels, layout.processed,                                                          \
       [](auto& src, const T* from, int fromStep, T* to, int toStep, NuqSize size, NuqSize mask) { \
-        ExactBuffer buffer(bufferSize(size, mask, nuqDataType##code, channels));                  \
+        ExactBuffer buffer(bufferSize(size, mask, nuqDataType##code, layout.channels));           \
         return nuqiFilterBoxBorder_##code##_##layout##R(                                          \
             from, fromStep, to, toStep, size, mask, src.type(), src.value(), buffer.data());      \
       });
 
 TEST(Box, GivesTheSameResultsInPlace) {
-  EXPECT_IN_PLACE(8u, uint8_t, C1, 1, 1);
-  EXPECT_IN_PLACE(8u, uint8_t, AC4, 4, 3);
-  EXPECT_IN_PLACE(16u, uint16_t, C1, 1, 1);
-  EXPECT_IN_PLACE(16s, int16_t, C3, 3, 3);
-  EXPECT_IN_PLACE(16u, uint16_t, AC4, 4, 3);
-  EXPECT_IN_PLACE(32f, float, C1, 1, 1);
-  EXPECT_IN_PLACE(32f, float, C3, 3, 3);
-  EXPECT_IN_PLACE(32f, float, AC4, 4, 3);
+  EXPECT_IN_PLACE(8u, uint8_t, C1);
+  EXPECT_IN_PLACE(8u, uint8_t, AC4);
+  EXPECT_IN_PLACE(16u, uint16_t, C1);
+  EXPECT_IN_PLACE(16s, int16_t, C3);
+  EXPECT_IN_PLACE(16u, uint16_t, AC4);
+  EXPECT_IN_PLACE(32f, float, C1);
+  EXPECT_IN_PLACE(32f, float, C3);
+  EXPECT_IN_PLACE(32f, float, AC4);
 }
 
 // An infinity or a large value must not affect windows that it isn't in.
@@ -305,9 +305,9 @@ TEST(Box, FourChannelsUnder3x3SumEachWindowOnItsOwn) {
   };
   for (int type : {0xF0, 0x03}) {
     expectParts<float, float>(
-        {19, 12, Placement::OddAddress}, mask, type, 4, 4, rule, BOX(32f, C4, 4));
+        {19, 12, Placement::OddAddress}, mask, type, 4, 4, rule, BOX(32f, C4));
     expectParts<float, float>(
-        {19, 12, Placement::OddAddress}, mask, type, 4, 3, rule, BOX(32f, AC4, 4));
+        {19, 12, Placement::OddAddress}, mask, type, 4, 3, rule, BOX(32f, AC4));
   }
 }
 

@@ -48,19 +48,19 @@ void expectExtremes(
   }
 }
 
-#define EXPECT_FORM(name, isLargest, code, T, layout, channels, processed, border)                \
+#define EXPECT_FORM(name, isLargest, code, T, layout, border)                                     \
   expectExtremes<isLargest, T>(                                                                   \
-      #name " " #code " " #layout ", ", nuqDataType##code, channels, processed,                   \
+      #name " " #code " " #layout ", ", nuqDataType##code, layout.channels, layout.processed,     \
       [](auto& src, auto& dst, NuqSize maskSize, void* buffer) {                                  \
         return nuqiFilter##name##Border_##code##_##layout##R(                                     \
             src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), maskSize, src.type(), \
             border, buffer);                                                                      \
       });
-#define EXPECT_TYPE(name, isLargest, code, T)                     \
-  EXPECT_FORM(name, isLargest, code, T, C1, 1, 1, src.value()[0]) \
-  EXPECT_FORM(name, isLargest, code, T, C3, 3, 3, src.value())    \
-  EXPECT_FORM(name, isLargest, code, T, C4, 4, 4, src.value())    \
-  EXPECT_FORM(name, isLargest, code, T, AC4, 4, 3, src.value())
+#define EXPECT_TYPE(name, isLargest, code, T)               \
+  EXPECT_FORM(name, isLargest, code, T, C1, src.value()[0]) \
+  EXPECT_FORM(name, isLargest, code, T, C3, src.value())    \
+  EXPECT_FORM(name, isLargest, code, T, C4, src.value())    \
+  EXPECT_FORM(name, isLargest, code, T, AC4, src.value())
 
 TEST(Extremum, IsFoundUnderEveryMask) {
   EXPECT_TYPE(Max, true, 8u, uint8_t);

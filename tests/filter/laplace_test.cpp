@@ -71,21 +71,21 @@ void expectWeighted(const char* name, int channels, int processed, Kind kind, in
       [&](auto& src, auto& dst) { return call(src, dst, side); });
 }
 
-#define EXPECT_FORM(name, code, T, layout, channels, processed, side, border)                      \
+#define EXPECT_FORM(name, code, T, layout, side, border)                                           \
   expectWeighted<T>(                                                                               \
-      #name " " #code " " #layout " ", channels, processed, Kind::name, side,                      \
+      #name " " #code " " #layout " ", layout.channels, layout.processed, Kind::name, side,        \
       [](auto& src, auto& dst, int maskSide) {                                                     \
         ExactBuffer buffer(bufferSize(nuqiFilter##name##BorderGetBufferSize, dst.size(), maskSide, \
-                                      nuqDataType##code, channels));                               \
+                                      nuqDataType##code, layout.channels));                        \
         return nuqiFilter##name##Border_##code##_##layout##R(                                      \
             src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), maskSide * 11,         \
             src.type(), border, buffer.data());                                                    \
       });
-#define EXPECT_TYPE(name, code, T, side)                     \
-  EXPECT_FORM(name, code, T, C1, 1, 1, side, src.value()[0]) \
-  EXPECT_FORM(name, code, T, C3, 3, 3, side, src.value())    \
-  EXPECT_FORM(name, code, T, C4, 4, 4, side, src.value())    \
-  EXPECT_FORM(name, code, T, AC4, 4, 3, side, src.value())
+#define EXPECT_TYPE(name, code, T, side)               \
+  EXPECT_FORM(name, code, T, C1, side, src.value()[0]) \
+  EXPECT_FORM(name, code, T, C3, side, src.value())    \
+  EXPECT_FORM(name, code, T, C4, side, src.value())    \
+  EXPECT_FORM(name, code, T, AC4, side, src.value())
 #define EXPECT_SIDE(name, side) \
   EXPECT_TYPE(name, 8u, uint8_t, side) EXPECT_TYPE(name, 16s, int16_t, side)
 

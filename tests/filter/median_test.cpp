@@ -78,24 +78,24 @@ void expectMedians(
   }
 }
 
-#define EXPECT_FORM(code, T, layout, masks, channels, processed, border)                           \
-  expectMedians<T>(#code " " #layout ", ", masks, nuqDataType##code, channels, processed,          \
-                   [](auto& src, auto& dst, NuqSize maskSize, void* buffer) {                      \
+#define EXPECT_FORM(code, T, layout, masks, border)                                                \
+  expectMedians<T>(#code " " #layout ", ", masks, nuqDataType##code, layout.channels,              \
+                   layout.processed, [](auto& src, auto& dst, NuqSize maskSize, void* buffer) {    \
                      return nuqiFilterMedianBorder_##code##_##layout##R(                           \
                          src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), maskSize, \
                          src.type(), border, buffer);                                              \
                    });
-#define EXPECT_TYPE(code, T)                             \
-  EXPECT_FORM(code, T, C1, masks, 1, 1, src.value()[0])  \
-  EXPECT_FORM(code, T, C3, someMasks, 3, 3, src.value()) \
-  EXPECT_FORM(code, T, C4, someMasks, 4, 4, src.value()) \
-  EXPECT_FORM(code, T, AC4, masks, 4, 3, src.value())
+#define EXPECT_TYPE(code, T)                       \
+  EXPECT_FORM(code, T, C1, masks, src.value()[0])  \
+  EXPECT_FORM(code, T, C3, someMasks, src.value()) \
+  EXPECT_FORM(code, T, C4, someMasks, src.value()) \
+  EXPECT_FORM(code, T, AC4, masks, src.value())
 
 TEST(Median, IsTheMiddleValueUnderTheMask) {
   EXPECT_TYPE(8u, uint8_t);
   EXPECT_TYPE(16u, uint16_t);
   EXPECT_TYPE(16s, int16_t);
-  EXPECT_FORM(32f, float, C1, masks, 1, 1, src.value()[0]);
+  EXPECT_FORM(32f, float, C1, masks, src.value()[0]);
 }
 
 // Filters one channel into another image and in place.
@@ -158,7 +158,7 @@ TEST(Median, SupportsLargeMasks) {
   expectOneChannel<uint8_t>(nuqDataType8u, {13, 3}, {700, 2}, nuqiFilterMedianBorder_8u_C1R);
   expectOneChannel<float>(nuqDataType32f, {101, 101}, {30, 20}, nuqiFilterMedianBorder_32f_C1R);
   const Mask wide[] = {{301, 3}};
-  EXPECT_FORM(8u, uint8_t, C3, wide, 3, 3, src.value());
+  EXPECT_FORM(8u, uint8_t, C3, wide, src.value());
 }
 
 // Medians don't change a monotonic line, so no reference needs to be computed. The line is

@@ -5,15 +5,16 @@
 namespace nuqi::test {
 namespace {
 
-#define SUM(codes, source, layout, channels)                                                      \
-  [&](auto& src, auto& dst, NuqSize mask) {                                                       \
-    int32_t size = 0;                                                                             \
-    EXPECT_EQ(nuqiSumWindowGetBufferSize(dst.size(), mask, nuqDataType##source, channels, &size), \
-              nuqOk);                                                                             \
-    ExactBuffer buffer(size);                                                                     \
-    return nuqiSumWindow_##codes##_##layout##R(                                                   \
-        src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), mask, src.type(),         \
-        src.value(), buffer.data());                                                              \
+#define SUM(codes, source, layout)                                                                 \
+  [&](auto& src, auto& dst, NuqSize mask) {                                                        \
+    int32_t size = 0;                                                                              \
+    EXPECT_EQ(                                                                                     \
+        nuqiSumWindowGetBufferSize(dst.size(), mask, nuqDataType##source, layout.channels, &size), \
+        nuqOk);                                                                                    \
+    ExactBuffer buffer(size);                                                                      \
+    return nuqiSumWindow_##codes##_##layout##R(                                                    \
+        src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), mask, src.type(),          \
+        src.value(), buffer.data());                                                               \
   }
 
 const std::vector<NuqSize> sizes = {{1, 1}, {7, 5}, {45, 31}, {53, 48}};
@@ -46,11 +47,11 @@ const std::vector<Mask> largeMasks = {
     {33, 20}, {34, 21}, {35, 22}, {40, 18}, {1, 300}, {5, 300}, {6, 300}, {7, 300}, {8, 300}};
 
 TEST(SumWindow, SumsOfBytesAreIntegers) {
-  expectSums<uint8_t, int32_t>(1, 1, masks, {}, SUM(8u32s, 8u, C1, 1));
-  expectSums<uint8_t, int32_t>(3, 3, masks, {}, SUM(8u32s, 8u, C3, 3));
-  expectSums<uint8_t, int32_t>(4, 4, masks, {}, SUM(8u32s, 8u, C4, 4));
-  expectSums<uint8_t, int32_t>(4, 3, masks, {}, SUM(8u32s, 8u, AC4, 4));
-  expectSums<uint8_t, int32_t>(1, 1, {{2, 140}, {300, 250}}, {}, SUM(8u32s, 8u, C1, 1));
+  expectSums<uint8_t, int32_t>(1, 1, masks, {}, SUM(8u32s, 8u, C1));
+  expectSums<uint8_t, int32_t>(3, 3, masks, {}, SUM(8u32s, 8u, C3));
+  expectSums<uint8_t, int32_t>(4, 4, masks, {}, SUM(8u32s, 8u, C4));
+  expectSums<uint8_t, int32_t>(4, 3, masks, {}, SUM(8u32s, 8u, AC4));
+  expectSums<uint8_t, int32_t>(1, 1, {{2, 140}, {300, 250}}, {}, SUM(8u32s, 8u, C1));
 }
 
 // The sums of columns have 16 bits as long as they fit.
@@ -72,18 +73,18 @@ TEST(SumWindow, SumsOf16BitPixelsHaveAFixedOrder) {
   std::vector<Mask> all = masks;
   all.insert(all.end(), largeMasks.begin(), largeMasks.end());
   const CarriedSums byFours{.isByFours = true}, inLanes{.startsInLanes = true};
-  expectSums<uint16_t, float>(1, 1, all, byFours, SUM(16u32f, 16u, C1, 1));
-  expectSums<int16_t, float>(1, 1, all, byFours, SUM(16s32f, 16s, C1, 1));
-  expectSums<uint16_t, float>(3, 3, all, {}, SUM(16u32f, 16u, C3, 3));
-  expectSums<int16_t, float>(4, 4, all, inLanes, SUM(16s32f, 16s, C4, 4));
-  expectSums<uint16_t, float>(4, 3, all, inLanes, SUM(16u32f, 16u, AC4, 4));
+  expectSums<uint16_t, float>(1, 1, all, byFours, SUM(16u32f, 16u, C1));
+  expectSums<int16_t, float>(1, 1, all, byFours, SUM(16s32f, 16s, C1));
+  expectSums<uint16_t, float>(3, 3, all, {}, SUM(16u32f, 16u, C3));
+  expectSums<int16_t, float>(4, 4, all, inLanes, SUM(16s32f, 16s, C4));
+  expectSums<uint16_t, float>(4, 3, all, inLanes, SUM(16u32f, 16u, AC4));
 }
 
 TEST(SumWindow, SumsOfFloatsHaveAFixedOrder) {
   const std::vector<Mask> all = {{1, 1}, {3, 3}, {5, 2}, {2, 2}, {16, 3}, {33, 4}};
-  expectSums<float, float>(3, 3, all, {.startsInLanes = true}, SUM(32f, 32f, C3, 3));
-  expectSums<float, float>(4, 4, all, {.startsInLanes = true}, SUM(32f, 32f, C4, 4));
-  expectSums<float, float>(4, 3, all, {.startsInLanes = true}, SUM(32f, 32f, AC4, 4));
+  expectSums<float, float>(3, 3, all, {.startsInLanes = true}, SUM(32f, 32f, C3));
+  expectSums<float, float>(4, 4, all, {.startsInLanes = true}, SUM(32f, 32f, C4));
+  expectSums<float, float>(4, 3, all, {.startsInLanes = true}, SUM(32f, 32f, AC4));
   for (int width = 1; width <= 24; ++width) {
     for (const auto& [height, type] : {std::pair(3, 0x03), std::pair(5, 0x13)}) {
       const Mask mask(width, height);
@@ -91,7 +92,7 @@ TEST(SumWindow, SumsOfFloatsHaveAFixedOrder) {
         expectParts<float, float>(
             {width + 8 + rest, height + 2, Placement::EndsAtGuard}, mask, type, 1, 1,
             [&](const Part& part, const PixelAt& at) { return FloatSums(part, mask, at, false)(); },
-            SUM(32f, 32f, C1, 1), {.edges = true});
+            SUM(32f, 32f, C1), {.edges = true});
       }
     }
   }
@@ -101,10 +102,10 @@ TEST(SumWindow, SumsOfFloatsHaveAFixedOrder) {
 TEST(SumWindow, SumsContinueAcrossPiecesOfLongRows) {
   const std::vector<Mask> masks = {{4, 3}, {34, 21}};
   const std::vector<NuqSize> wide = {{2100, 2}};
-  expectSums<uint8_t, int32_t>(1, 1, masks, {}, SUM(8u32s, 8u, C1, 1), wide);
-  expectSums<uint8_t, int32_t>(4, 4, masks, {}, SUM(8u32s, 8u, C4, 4), wide);
-  expectSums<uint16_t, float>(1, 1, masks, {.isByFours = true}, SUM(16u32f, 16u, C1, 1), wide);
-  expectSums<uint16_t, float>(3, 3, masks, {}, SUM(16u32f, 16u, C3, 3), wide);
+  expectSums<uint8_t, int32_t>(1, 1, masks, {}, SUM(8u32s, 8u, C1), wide);
+  expectSums<uint8_t, int32_t>(4, 4, masks, {}, SUM(8u32s, 8u, C4), wide);
+  expectSums<uint16_t, float>(1, 1, masks, {.isByFours = true}, SUM(16u32f, 16u, C1), wide);
+  expectSums<uint16_t, float>(3, 3, masks, {}, SUM(16u32f, 16u, C3), wide);
 }
 
 TEST(SumWindow, ChecksItsArgumentsInOrder) {

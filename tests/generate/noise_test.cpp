@@ -108,14 +108,16 @@ void expectUniform(int channels, int noisy, const char* name, Add add) {
       });
 }
 
-#define EXPECT_NOISE(T, type, layout, channels, noisy)                                           \
-  expectGaussian<T>(channels, noisy, #type "_" #layout, nuqiAddRandGauss_##type##_##layout##IR); \
-  expectUniform<T>(channels, noisy, #type "_" #layout, nuqiAddRandUniform_##type##_##layout##IR);
+#define EXPECT_NOISE(T, type, layout)                                     \
+  expectGaussian<T>(layout.channels, layout.processed, #type "_" #layout, \
+                    nuqiAddRandGauss_##type##_##layout##IR);              \
+  expectUniform<T>(layout.channels, layout.processed, #type "_" #layout,  \
+                   nuqiAddRandUniform_##type##_##layout##IR);
 #define EXPECT_NOISE_IN_ALL_LAYOUTS(T, type) \
-  EXPECT_NOISE(T, type, C1, 1, 1)            \
-  EXPECT_NOISE(T, type, C3, 3, 3)            \
-  EXPECT_NOISE(T, type, C4, 4, 4)            \
-  EXPECT_NOISE(T, type, AC4, 4, 3)
+  EXPECT_NOISE(T, type, C1)                  \
+  EXPECT_NOISE(T, type, C3)                  \
+  EXPECT_NOISE(T, type, C4)                  \
+  EXPECT_NOISE(T, type, AC4)
 
 TEST(Noise, IsAddedInAllTypesAndLayouts) {
   EXPECT_NOISE_IN_ALL_LAYOUTS(uint8_t, 8u);

@@ -45,15 +45,16 @@ void expectRings(int channels, int drawn, const char* name, Range range, Draw dr
   });
 }
 
-#define EXPECT_RINGS(T, type, layout, channels, drawn, ...)                                  \
-  expectRings<T>(channels, drawn, #type "_" #layout, Range{__VA_ARGS__}, [](auto& image) {   \
-    return nuqiImageJaehne_##type##_##layout##R(image.pixels(), image.step(), image.size()); \
-  });
+#define EXPECT_RINGS(T, type, layout, ...)                                                        \
+  expectRings<T>(                                                                                 \
+      layout.channels, layout.processed, #type "_" #layout, Range{__VA_ARGS__}, [](auto& image) { \
+        return nuqiImageJaehne_##type##_##layout##R(image.pixels(), image.step(), image.size());  \
+      });
 #define EXPECT_RINGS_IN_ALL_LAYOUTS(T, type, ...) \
-  EXPECT_RINGS(T, type, C1, 1, 1, __VA_ARGS__)    \
-  EXPECT_RINGS(T, type, C3, 3, 3, __VA_ARGS__)    \
-  EXPECT_RINGS(T, type, C4, 4, 4, __VA_ARGS__)    \
-  EXPECT_RINGS(T, type, AC4, 4, 3, __VA_ARGS__)
+  EXPECT_RINGS(T, type, C1, __VA_ARGS__)          \
+  EXPECT_RINGS(T, type, C3, __VA_ARGS__)          \
+  EXPECT_RINGS(T, type, C4, __VA_ARGS__)          \
+  EXPECT_RINGS(T, type, AC4, __VA_ARGS__)
 
 TEST(ImageJaehne, DrawsRingsInAllTypesAndLayouts) {
   EXPECT_RINGS_IN_ALL_LAYOUTS(uint8_t, 8u, 128, 128);

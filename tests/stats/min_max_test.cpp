@@ -74,15 +74,15 @@ void expectExtremes(int channels, int counted, Min min, Max max, MinMax minMax, 
   forEachImage<T>(channels, counted, {7, 8, 9, 7, 6, 8, 9}, expectImage);
 }
 
-#define EXPECT_EXTREMES(code, T, layout, channels, counted)                                        \
-  expectExtremes<T>(channels, counted, nuqiMin_##code##_##layout##R, nuqiMax_##code##_##layout##R, \
-                    nuqiMinMax_##code##_##layout##R, nuqiMinIndx_##code##_##layout##R,             \
-                    nuqiMaxIndx_##code##_##layout##R);
-#define EXPECT_LAYOUTS(code, T)      \
-  EXPECT_EXTREMES(code, T, C1, 1, 1) \
-  EXPECT_EXTREMES(code, T, C3, 3, 3) \
-  EXPECT_EXTREMES(code, T, C4, 4, 4) \
-  EXPECT_EXTREMES(code, T, AC4, 4, 3)
+#define EXPECT_EXTREMES(code, T, layout)                                             \
+  expectExtremes<T>(layout.channels, layout.processed, nuqiMin_##code##_##layout##R, \
+                    nuqiMax_##code##_##layout##R, nuqiMinMax_##code##_##layout##R,   \
+                    nuqiMinIndx_##code##_##layout##R, nuqiMaxIndx_##code##_##layout##R);
+#define EXPECT_LAYOUTS(code, T) \
+  EXPECT_EXTREMES(code, T, C1)  \
+  EXPECT_EXTREMES(code, T, C3)  \
+  EXPECT_EXTREMES(code, T, C4)  \
+  EXPECT_EXTREMES(code, T, AC4)
 
 TEST(MinMax, FindsExtremesAndTheirPositions) {
   EXPECT_LAYOUTS(8u, uint8_t);

@@ -109,19 +109,19 @@ void expectNorms(Norm norm, int channels, Checksums& checksums, OfOne<T> callNor
   [](const T* a, int aStep, const T* b, int bStep, NuqSize size, double* norms) { \
     return function(a, aStep, b, bStep, size, norms __VA_OPT__(, ) __VA_ARGS__);  \
   }
-#define EXPECT_LAYOUT(norm, code, T, layout, channels, ...)                          \
-  expectNorms<T>(                                                                    \
-      norm, channels, checksums,                                                     \
-      [](const T* a, int step, NuqSize size, double* norms) {                        \
-        return nuqiNorm_##norm##_##code##_##layout(                                  \
-            a, step, size, norms __VA_OPT__(, ) __VA_ARGS__);                        \
-      },                                                                             \
-      OF_TWO(nuqiNormDiff_##norm##_##code##_##layout, T __VA_OPT__(, ) __VA_ARGS__), \
-      OF_TWO(nuqiNormRel_##norm##_##code##_##layout, T __VA_OPT__(, ) __VA_ARGS__));
-#define EXPECT_NORMS(norm, code, T, ...)                          \
-  EXPECT_LAYOUT(norm, code, T, C1R, 1 __VA_OPT__(, ) __VA_ARGS__) \
-  EXPECT_LAYOUT(norm, code, T, C3R, 3 __VA_OPT__(, ) __VA_ARGS__) \
-  EXPECT_LAYOUT(norm, code, T, C4R, 4 __VA_OPT__(, ) __VA_ARGS__)
+#define EXPECT_LAYOUT(norm, code, T, layout, ...)                                       \
+  expectNorms<T>(                                                                       \
+      norm, layout.channels, checksums,                                                 \
+      [](const T* a, int step, NuqSize size, double* norms) {                           \
+        return nuqiNorm_##norm##_##code##_##layout##R(                                  \
+            a, step, size, norms __VA_OPT__(, ) __VA_ARGS__);                           \
+      },                                                                                \
+      OF_TWO(nuqiNormDiff_##norm##_##code##_##layout##R, T __VA_OPT__(, ) __VA_ARGS__), \
+      OF_TWO(nuqiNormRel_##norm##_##code##_##layout##R, T __VA_OPT__(, ) __VA_ARGS__));
+#define EXPECT_NORMS(norm, code, T, ...)                      \
+  EXPECT_LAYOUT(norm, code, T, C1 __VA_OPT__(, ) __VA_ARGS__) \
+  EXPECT_LAYOUT(norm, code, T, C3 __VA_OPT__(, ) __VA_ARGS__) \
+  EXPECT_LAYOUT(norm, code, T, C4 __VA_OPT__(, ) __VA_ARGS__)
 
 TEST(Norm, MeasuresIntegersExactly) {
   Checksums checksums;

@@ -123,34 +123,34 @@ void expectSums(int channels, bool isAccurate, Rule rule, Sum sum, Mean mean) {
   }
 }
 
-#define EXPECT_SUMS(code, T, layout, channels, isAccurate, rule, ...)                          \
+#define EXPECT_SUMS(code, T, layout, isAccurate, rule, ...)                                    \
   expectSums<T>(                                                                               \
-      channels, isAccurate, rule,                                                              \
+      layout.channels, isAccurate, rule,                                                       \
       [](auto... a) { return nuqiSum_##code##_##layout##R(a... __VA_OPT__(, ) __VA_ARGS__); }, \
       [](auto... a) { return nuqiMean_##code##_##layout##R(a... __VA_OPT__(, ) __VA_ARGS__); });
 
 TEST(Sum, AddsIntegersExactly) {
-  EXPECT_SUMS(8u, uint8_t, C1, 1, false, exactSum);
-  EXPECT_SUMS(8u, uint8_t, C3, 3, false, exactSum);
-  EXPECT_SUMS(8u, uint8_t, C4, 4, false, exactSum);
-  EXPECT_SUMS(16u, uint16_t, C1, 1, false, exactSum);
-  EXPECT_SUMS(16u, uint16_t, C3, 3, false, exactSum);
-  EXPECT_SUMS(16u, uint16_t, C4, 4, false, exactSum);
-  EXPECT_SUMS(16s, int16_t, C1, 1, false, exactSum);
-  EXPECT_SUMS(16s, int16_t, C3, 3, false, exactSum);
-  EXPECT_SUMS(16s, int16_t, C4, 4, false, exactSum);
+  EXPECT_SUMS(8u, uint8_t, C1, false, exactSum);
+  EXPECT_SUMS(8u, uint8_t, C3, false, exactSum);
+  EXPECT_SUMS(8u, uint8_t, C4, false, exactSum);
+  EXPECT_SUMS(16u, uint16_t, C1, false, exactSum);
+  EXPECT_SUMS(16u, uint16_t, C3, false, exactSum);
+  EXPECT_SUMS(16u, uint16_t, C4, false, exactSum);
+  EXPECT_SUMS(16s, int16_t, C1, false, exactSum);
+  EXPECT_SUMS(16s, int16_t, C3, false, exactSum);
+  EXPECT_SUMS(16s, int16_t, C4, false, exactSum);
 }
 
 TEST(Sum, AddsFloatsInAFixedOrder) {
   const auto inDouble = [](const Rows& rows, bool) { return sumOfPixels<double>(rows); };
   const auto inSingle = [](const Rows& rows, bool) { return sumOfPixels<float>(rows); };
-  EXPECT_SUMS(32f, float, C1, 1, false, floatSumC1, nuqHintNone);
-  EXPECT_SUMS(32f, float, C1, 1, true, floatSumC1, nuqHintAccurate);
-  EXPECT_SUMS(32f, float, C3, 3, false, floatSumC3, nuqHintFast);
-  EXPECT_SUMS(32f, float, C3, 3, true, floatSumC3, nuqHintAccurate);
-  EXPECT_SUMS(32f, float, C4, 4, false, inSingle, nuqHintFast);
-  EXPECT_SUMS(32f, float, C4, 4, true, inDouble, nuqHintNone);
-  EXPECT_SUMS(32f, float, C4, 4, true, inDouble, nuqHintAccurate);
+  EXPECT_SUMS(32f, float, C1, false, floatSumC1, nuqHintNone);
+  EXPECT_SUMS(32f, float, C1, true, floatSumC1, nuqHintAccurate);
+  EXPECT_SUMS(32f, float, C3, false, floatSumC3, nuqHintFast);
+  EXPECT_SUMS(32f, float, C3, true, floatSumC3, nuqHintAccurate);
+  EXPECT_SUMS(32f, float, C4, false, inSingle, nuqHintFast);
+  EXPECT_SUMS(32f, float, C4, true, inDouble, nuqHintNone);
+  EXPECT_SUMS(32f, float, C4, true, inDouble, nuqHintAccurate);
 }
 
 TEST(Sum, DoesNotOverflow) {

@@ -380,6 +380,13 @@ using Callable = std::type_identity_t<std::function<Signature>>;
 #define EXPECT_SAME_IMAGE(found, expected) \
   EXPECT_PRED_FORMAT2(::nuqi::test::sameImage, found, expected)
 
+// The layouts, named as in function names: how many channels a pixel has, and how many of them are
+// processed.
+struct ChannelCounts {
+  int channels, processed;
+};
+constexpr ChannelCounts C1 = {1, 1}, C3 = {3, 3}, C4 = {4, 4}, AC4 = {4, 3};
+
 // Tests an element-wise operation: runs call(dst, sources...) over images in every geometry, and
 // expects that it returns nuqOk, that the processed channels hold rule(channel, source
 // elements...), and that no other byte has changed. In place, the image itself is the last source.
