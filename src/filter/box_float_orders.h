@@ -1,8 +1,8 @@
 // The fixed summation orders of single-channel floats along a row, for each mask width.
 #pragma once
 
+#include "core/order_text.h"
 #include "filter/box_floats.h"
-#include "filter/order_text.h"
 
 namespace nuqi::box {
 

@@ -2,7 +2,7 @@
 // operation, so the order in which products are combined is fixed as well. It depends on the number
 // of taps, and on the step along the row in which a pixel is computed.
 //
-// Summation orders are written as texts (filter/order_text.h), one for each kind of step. A family
+// Summation orders are written as texts (core/order_text.h), one for each kind of step. A family
 // of sums is a SumRule with these texts. addGroups follows them: it takes a group of taps in a
 // line, adds their products to the sums of a whole tile of results, and continues with the next
 // group. That way, successive additions are independent, and the coefficients stay in registers.
@@ -13,8 +13,8 @@
 #include <type_traits>
 
 #include "core/convert_loop.h"
+#include "core/order_text.h"
 #include "core/unroll.h"
-#include "filter/order_text.h"
 
 namespace nuqi {
 

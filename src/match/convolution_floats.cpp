@@ -1,6 +1,6 @@
 // Direct convolution of floats. The summation order is part of the result and must not change: taps
-// are added in groups of eight, row by row, then the smaller last groups of all rows. addTaps
-// defines the order within a group. Valid convolutions with several channels begin with the
+// are added in groups of eight, row by row, then the smaller last groups of all rows. The texts
+// below define the order within a group. Valid convolutions with several channels begin with the
 // kernel's last column, all others with its first one.
 #include <array>
 #include <bit>
@@ -8,13 +8,42 @@
 
 #include "core/finite.h"
 #include "core/float_environment.h"
+#include "core/order_text.h"
 #include "match/strips.h"
 
 namespace nuqi {
 namespace {
 
+// The summation orders for groups of 1 to 8 taps, as texts (core/order_text.h). The first group
+// initialises the sums, and later groups are added to them.
+constexpr Orders firstOrders[] = {
+    "0", "10", "210", "30+21", "21304", "5403+21", "(10+23)+654", "(10+23)+(64+75)"};
+constexpr Orders laterOrders[] = {
+    "s0", "s01", "s210", "s03+21", "s21304", "104+s235", "(s10+23)+654", "(s10+23)+(64+75)"};
+// A copy, since clang doesn't accept an element of an array as a template argument.
+template <int taps, bool isFirst>
+constexpr Orders orderOf = isFirst ? firstOrders[taps - 1] : laterOrders[taps - 1];
+
+// The products of a group of taps for one register of sums. The first tap meets the pixels from
+// `place` on, and each further tap those one pixel before.
+template <int channels>
+struct TapProducts {
+  const float* place;
+  const __m256i (*factors)[phasesOf<channels>];
+  int phase;
+
+  template <int tap>
+  NUQI_INLINE __m256 product() const {
+    return _mm256_loadu_ps(place - tap * channels) * _mm256_castsi256_ps(factors[tap][phase]);
+  }
+  template <int tap>
+  NUQI_INLINE __m256 addProduct(__m256 sum) const {
+    return fma(
+        _mm256_loadu_ps(place - tap * channels), _mm256_castsi256_ps(factors[tap][phase]), sum);
+  }
+};
+
 // Adds the products of some taps to the sums or, if these are the first taps, initialises the sums.
-// The first tap meets the pixels from `place` on, and each further tap those one pixel before.
 template <int channels, int taps, bool isFirst>
 void addTaps(const float* place, const float* kernel, __m256* sums, int registers) {
   constexpr int phases = phasesOf<channels>;
@@ -26,42 +55,12 @@ void addTaps(const float* place, const float* kernel, __m256* sums, int register
         },
         factors[tap]);
   }
-  const auto addTo = [&](int i, int phase) NUQI_INLINE_LAMBDA {
-    const float* const pixels = place + i * 8;
-    const auto factor = [&](int tap) NUQI_INLINE_LAMBDA {
-      return _mm256_castsi256_ps(factors[tap][phase]);
-    };
-    const auto product = [&](int tap) NUQI_INLINE_LAMBDA {
-      return _mm256_loadu_ps(pixels - tap * channels) * factor(tap);
-    };
-    const auto add = [&](int tap, __m256 sum) NUQI_INLINE_LAMBDA {
-      return fma(_mm256_loadu_ps(pixels - tap * channels), factor(tap), sum);
-    };
-    const auto begin = [&](int tap) NUQI_INLINE_LAMBDA {
-      return isFirst ? product(tap) : add(tap, sums[i]);
-    };
-    const auto sumOf = [](__m256 a, __m256 b) NUQI_INLINE_LAMBDA { return a + b; };
-    if constexpr (taps == 1) return begin(0);
-    if constexpr (taps == 2) return isFirst ? add(0, product(1)) : add(1, begin(0));
-    if constexpr (taps == 3) return add(0, add(1, begin(2)));
-    if constexpr (taps == 4) {
-      return sumOf(isFirst ? add(0, product(3)) : add(3, begin(0)), add(1, product(2)));
-    }
-    if constexpr (taps == 5) return add(4, add(0, add(3, add(1, begin(2)))));
-    if constexpr (taps == 6) {
-      return isFirst ? sumOf(add(3, add(0, add(4, product(5)))), add(1, product(2)))
-                     : sumOf(add(4, add(0, product(1))), add(5, add(3, begin(2))));
-    }
-    if constexpr (taps == 7) {
-      return sumOf(sumOf(add(0, begin(1)), add(3, product(2))), add(4, add(5, product(6))));
-    }
-    if constexpr (taps == 8) {
-      return sumOf(sumOf(add(0, begin(1)), add(3, product(2))),
-                   sumOf(add(4, product(6)), add(5, product(7))));
-    }
-  };
   for (int i = 0; i < registers; i += phases) {
-    for (int phase = 0; phase < phases; ++phase) sums[i + phase] = addTo(i + phase, phase);
+    for (int phase = 0; phase < phases; ++phase) {
+      __m256& sum = sums[i + phase];
+      const TapProducts<channels> products = {place + (i + phase) * 8, factors, phase};
+      sum = sumInOrder<orderOf<taps, isFirst>, 0>(products, sum);
+    }
   }
 }
 
