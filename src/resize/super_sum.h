@@ -5,6 +5,10 @@
 
 namespace nuqi::resize {
 
+// A ratio with formulas of its own. For all others, findRatio returns null.
+struct Ratio;
+const Ratio* findRatio(const Axis& columns, int channels);
+
 // What the summation order depends on.
 struct SuperTile {
   const Axis& columns;
@@ -13,13 +17,14 @@ struct SuperTile {
   bool isByte, isSigned, isFloat;
   bool keepsHeight;
   float rowScale;  // destination rows per source row
+  const Ratio* ratio = findRatio(columns, channels);
 
   float scale() const;
   // Whether sums follow a formula: many of those with up to four taps do, and one with eight. Some
   // ratios have a formula of their own. All other sums add their taps one after the other, or in
   // lanes if there are many.
   bool hasFormula() const;
-  bool hasOwnFormula() const;
+  bool hasOwnFormula() const { return ratio != nullptr; }
   // Whether sums without a formula round each product before they add it.
   bool roundsProducts() const {
     return !isFloat && (channels == 1 || (channels == 3 && isSigned && !keepsHeight));
