@@ -114,4 +114,15 @@ NUQI_INLINE V sumInOrder(const Values& values, V sum) {
       values, sum, std::make_integer_sequence<int, count>());
 }
 
+// The summation orders for starting a sum with a group of products, and for adding a group to a
+// sum. Empty if that never happens.
+struct GroupOrders {
+  Orders first, later;
+};
+
+// The one of these orders that a rule uses for its first group, or for later ones. Its table
+// `orders` has an entry for each number of taps, from 0 on.
+template <typename Rule, int taps, bool isLater>
+constexpr Orders groupOrder = isLater ? Rule::orders[taps].later : Rule::orders[taps].first;
+
 }  // namespace nuqi

@@ -150,16 +150,6 @@ struct Step {
   }
 };
 
-// The summation orders for starting a sum with a group of products, and for adding a group to a
-// sum. Empty if that never happens.
-struct GroupOrders {
-  Orders first, later;
-};
-
-// The one of these orders that a rule uses for its first group, or for later ones.
-template <typename Rule, int taps, bool isLater>
-constexpr Orders groupOrder = isLater ? Rule::orders[taps].later : Rule::orders[taps].first;
-
 // The base of all families of sums. A family defines
 //
 //   steps   along a row, taken one after the other, each as often as it fits

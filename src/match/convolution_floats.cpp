@@ -1,6 +1,6 @@
 // Direct convolution of floats. The summation order is part of the result and must not change: taps
-// are added in groups of eight, row by row, then the smaller last groups of all rows. The texts
-// below define the order within a group. Valid convolutions with several channels begin with the
+// are added in groups of eight, row by row, then the smaller last groups of all rows. TapOrders
+// defines the order within a group. Valid convolutions with several channels begin with the
 // kernel's last column, all others with its first one.
 #include <array>
 #include <bit>
@@ -14,15 +14,19 @@
 namespace nuqi {
 namespace {
 
-// The summation orders for groups of 1 to 8 taps, as texts (core/order_text.h). The first group
-// initialises the sums, and later groups are added to them.
-constexpr Orders firstOrders[] = {
-    "0", "10", "210", "30+21", "21304", "5403+21", "(10+23)+654", "(10+23)+(64+75)"};
-constexpr Orders laterOrders[] = {
-    "s0", "s01", "s210", "s03+21", "s21304", "104+s235", "(s10+23)+654", "(s10+23)+(64+75)"};
-// A copy, since clang doesn't accept an element of an array as a template argument.
-template <int taps, bool isFirst>
-constexpr Orders orderOf = isFirst ? firstOrders[taps - 1] : laterOrders[taps - 1];
+struct TapOrders {
+  static constexpr GroupOrders orders[] = {
+      {},
+      {"0", "s0"},
+      {"10", "s01"},
+      {"210", "s210"},
+      {"30+21", "s03+21"},
+      {"21304", "s21304"},
+      {"5403+21", "104+s235"},
+      {"(10+23)+654", "(s10+23)+654"},
+      {"(10+23)+(64+75)", "(s10+23)+(64+75)"},
+  };
+};
 
 // The products of a group of taps for one register of sums. The first tap meets the pixels from
 // `place` on, and each further tap those one pixel before.
@@ -59,7 +63,7 @@ void addTaps(const float* place, const float* kernel, __m256* sums, int register
     for (int phase = 0; phase < phases; ++phase) {
       __m256& sum = sums[i + phase];
       const TapProducts<channels> products = {place + (i + phase) * 8, factors, phase};
-      sum = sumInOrder<orderOf<taps, isFirst>, 0>(products, sum);
+      sum = sumInOrder<groupOrder<TapOrders, taps, !isFirst>, 0>(products, sum);
     }
   }
 }
